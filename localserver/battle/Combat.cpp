@@ -13,8 +13,13 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int LAST_SKILL = 99;              // skills with a higher id are ignored
-constexpr unsigned MAX_SEED = 999'999'999;  // clients receive the seed as a signed number
+constexpr int FIRST_SIDE = 0, SECOND_SIDE = 1;
+constexpr int LAST_SKILL = 99;  // skills with a higher id are ignored
+constexpr int MAX_LUCK = 400;   // with this luck, every hit is critical
+
+// Returns the seed for the clients, who receive it as a signed number. They needn't draw the same
+// random numbers as the server, because they only replay its actions.
+int seedForClients(unsigned seed) { return static_cast<int>(seed % 1'000'000'000); }
 
 int rounded(double value) { return static_cast<int>(std::lround(std::clamp(value, -1e9, 1e9))); }
 
@@ -69,7 +74,7 @@ Combat::Combat(CombatRules rules, const Waves& first, const Waves& second, unsig
   lineUp(0);
   lineUp(1);
   actions_.push_back({{ACTION_TYPE, BattleAction::START_BATTLE},
-                      {BATTLE_SEED, static_cast<int>(seed % (MAX_SEED + 1))},
+                      {BATTLE_SEED, seedForClients(seed)},
                       {BATTLE_PLAYER_INDEX, 0},
                       {BATTLE_CURRENT_PET_INDEX, 0}});
 }
@@ -92,6 +97,7 @@ void Combat::lineUp(int side) {
   }
 }
 
+// Returns the fighter as a pet at full health. Removes skills that can't be used.
 Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
   Pet pet{fighter};
   pet.place = place;
@@ -103,17 +109,23 @@ Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
     const auto& [id, link] = skill;
     return id < 0 || id > LAST_SKILL || !rules_.knows(link);
   });
-  if (pet.skills.empty()) return pet;
+  if (!pet.skills.empty()) {
+    const int lastSkill = pet.skills.rbegin()->first;
+    pet.cooldowns.resize(lastSkill + 1);
+  }
 
-  const int lastSkill = pet.skills.rbegin()->first;
-  pet.cooldowns.resize(lastSkill + 1);
-
-  int highestCost = 0;
-  for (const auto& [id, link] : pet.skills)
-    highestCost = std::max(highestCost, rules_.skill(link).manaCost);
-  if (highestCost > 0) pet.fullMana = std::max(highestCost, FULL_MANA);
+  pet.fullMana = fullManaFor(pet.skills);
   pet.mana = pet.fullMana;
   return pet;
+}
+
+// Returns enough mana for each of the skills, or 0 if none of them costs mana.
+int Combat::fullManaFor(const std::map<int, std::string>& skills) const {
+  int highestCost = 0;
+  for (const auto& [id, link] : skills)
+    highestCost = std::max(highestCost, rules_.skill(link).manaCost);
+  if (highestCost == 0) return 0;
+  return std::max(highestCost, FULL_MANA);
 }
 
 Combat::Tally Combat::tally(int side) const {
@@ -124,9 +136,9 @@ Combat::Tally Combat::tally(int side) const {
   for (const Pet& pet : enemy.waves | std::views::drop(enemy.wave) | std::views::join)
     healthLeft += pet.health;
 
-  Tally tally = sides_.at(side).tally;
-  tally.share = 1 - healthLeft / fullHealth;
-  return tally;
+  Tally result = sides_.at(side).tally;
+  result.enemyHealthLost = 1 - healthLeft / fullHealth;
+  return result;
 }
 
 // Moves
@@ -164,18 +176,21 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   payFor(skill, pet);
   perform(skill.actions, pet, *chosen, pet);
 
-  const bool turnIsOver = !skill.instant || !pet.alive() || isBeaten(1 - turn_);
-  if (turnIsOver) {
+  const bool canGoOn = skill.instant && pet.alive() && !isBeaten(1 - turn_);
+  if (canGoOn)
+    countRestOfTurn(pet);
+  else
     endTurn();
-    return true;
-  }
-  // The rest of this turn counts towards the duration of the pet's new buffs, except those that
-  // protect the pet or act at the start of a turn.
+  return true;
+}
+
+// Called when a pet has used an instant skill. The rest of this turn counts towards the duration of
+// the pet's new buffs, except those that protect the pet or act at the start of a turn.
+void Combat::countRestOfTurn(Pet& pet) {
   for (Buff& buff : pet.buffs) {
     const bool needsFullTurns = buff.rule->protects() || !buff.rule->atTurnStart.empty();
     if (!needsFullTurns) buff.fresh = false;
   }
-  return true;
 }
 
 bool Combat::defend() {
@@ -212,18 +227,21 @@ void Combat::autoMove() {
 // Returns the best move of the acting pet, or nothing if it can't act or would only harm its own
 // side.
 std::optional<Combat::Move> Combat::chooseMove() {
+  constexpr double HARMFUL = -1;  // a skill worth so little would harm the pet's own side
+
   std::optional<Move> best;
-  double bestWorth = -1;
+  double bestWorth = HARMFUL;
   for (const auto& [id, link] : acting().skills) {
     if (!isReady(id)) continue;
 
     const Skill& skill = rules_.skill(link);
     for (Pet* chosen : choices(skill)) {
       // Make the choice less predictable.
-      const double value = worth(skill, chosen) * roll(70, 130);
-      if (value <= bestWorth) continue;
+      const int luck = roll(70, 130);
+      const double luckyWorth = worth(skill, chosen) * luck;
+      if (luckyWorth <= bestWorth) continue;
 
-      bestWorth = value;
+      bestWorth = luckyWorth;
       best = {id, std::nullopt};
       if (chosen) best->target = chosen->place;
     }
@@ -234,41 +252,64 @@ std::optional<Combat::Move> Combat::chooseMove() {
 // Estimates the value of a skill, which is roughly the health that it takes from enemies or gives
 // to allies.
 double Combat::worth(const Skill& skill, Pet* chosen) {
-  Pet& pet = acting();
-  const double blow = pet.strength();
-  const bool revives = chosen && !chosen->alive();
-
-  double sum = skill.instant ? blow : 0;  // the pet can still attack in the same turn
+  double sum = 0;
+  if (skill.instant) sum += acting().strength();  // the pet can still attack in the same turn
   for (const Action& action : skill.actions) {
-    const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
-    for (const Pet* target : targets(action, pet, chosen)) {
-      if (!target->alive())
-        sum += 2 * blow;
-      else if (action.kind == Action::MANA_DRAIN)
-        sum += target->mana > 0 ? blow / 2 : 0;
-      else if (changesHealth && !revives)  // a skill that revives a pet is used only for that
-        sum += worthOfHealthChange(action, *target);
+    for (const Pet* target : targets(action, acting(), chosen)) {
+      sum += worthOfAction(action, *target, chosen);
       for (const CombatRules::Buff& buff : action.buffs) sum += worthOfBuff(buff, *target);
     }
   }
   return sum;
 }
 
-double Combat::worthOfHealthChange(const Action& action, const Pet& target) const {
-  const Pet& pet = acting();
-  double change = pet.stats[action.stat] * action.multiplier;
-  if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
-  if (action.kind == Action::PERCENT) change *= target.stats[HEALTH] / 100.0;
+// Estimates the value of what an action does to one of its targets, without its buffs. `chosen` is
+// the pet at which the skill is aimed, or null.
+double Combat::worthOfAction(const Action& action, const Pet& target, const Pet* chosen) const {
+  const double blow = acting().strength();
+  const bool revivesTarget = !target.alive();
+  if (revivesTarget) return 2 * blow;  // better than any attack
 
+  switch (action.kind) {
+    case Action::NONE:
+    case Action::MANA_CHANGE:
+      return 0;
+    case Action::MANA_DRAIN:
+      return target.mana > 0 ? blow / 2 : 0;
+    default: {
+      // If the skill revives a pet, ignore the health that it gives to others.
+      const bool revivesOther = chosen && !chosen->alive();
+      return revivesOther ? 0 : worthOfHealthChange(action, target);
+    }
+  }
+}
+
+double Combat::worthOfHealthChange(const Action& action, const Pet& target) const {
+  const double change = expectedChange(action, target);
   const int good = target.place.side == turn_ ? 1 : -1;  // healing is bad for enemies
+
+  // Damage is worth up to half as much again if the target has already lost most of its health.
   if (change < 0) {
-    const double advantage = rules_.advantage(pet.elementId, target.elementId);
+    const double advantage = rules_.advantage(acting().elementId, target.elementId);
     return good * change * (1 + advantage) * (1 + target.lostHealth() / 2);
   }
+
+  // Healing is worth more than damage to a pet that is nearly defeated, but little to others.
   const double missing = target.stats[HEALTH] - target.health;
   return good * std::min(change, missing) * 1.5 * target.lostHealth();
 }
 
+// Returns the average change in the target's health, without its defense.
+double Combat::expectedChange(const Action& action, const Pet& target) const {
+  double change = acting().stats[action.stat] * action.multiplier;
+  const bool dependsOnStat = change != 0;
+  // `most` can be missing in the data file.
+  if (!dependsOnStat) change = (action.least + std::max(action.least, action.most)) / 2.0;
+  if (action.kind == Action::PERCENT) change *= target.stats[HEALTH] / 100.0;
+  return change;
+}
+
+// A wanted buff is worth between 0.2 and 1.3 attacks.
 double Combat::worthOfBuff(const CombatRules::Buff& buff, const Pet& target) const {
   const bool alreadyActive = std::ranges::count(target.buffs, &buff, &Buff::rule) > 0;
   if (!buff.isSupported() || alreadyActive) return 0;
@@ -289,27 +330,33 @@ void Combat::concede(int side) {
 }
 
 void Combat::reviveLastWave() {
-  const int side = 1 - winner_.value();
-  winner_.reset();
-  for (Pet& pet : field(side))
-    if (!pet.gone) changeHealth(pet, pet.stats[HEALTH]);
-
-  sides_[0].next = sides_[1].next = 0;
-  turnCount_ = 0;
-  beginTurn(side);
+  const int loser = 1 - winner_.value();
+  for (Pet& pet : field(loser)) {
+    const int missingHealth = pet.stats[HEALTH] - pet.health;
+    if (!pet.gone) changeHealth(pet, missingHealth);
+  }
+  continueWith(loser);
 }
 
 void Combat::reviveAllWaves() {
-  const int side = 1 - winner_.value();
-  // After a time-out, some pets are still on the field and some waves haven't fought yet.
-  for (Pet& pet : field(side))
+  const int loser = 1 - winner_.value();
+  // After a time-out, some of the old pets are still on the field.
+  for (const Pet& pet : field(loser))
     if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet);
 
-  // Line up the team again behind its old waves, and skip those.
-  sides_[side].wave = sides_[side].waves.size() - 1;
-  lineUp(side);
-  sendNextWave(side);
-  reviveLastWave();
+  // Line up the whole team again behind its old waves.
+  const std::size_t firstNewWave = sides_[loser].waves.size();
+  lineUp(loser);
+  sendWave(loser, firstNewWave);
+  continueWith(loser);
+}
+
+// Continues a battle that was decided. This side makes the first move of a new round.
+void Combat::continueWith(int side) {
+  winner_.reset();
+  turnCount_ = 0;
+  startRound();
+  beginTurn(side);
 }
 
 // Turns
@@ -353,9 +400,10 @@ void Combat::endTurn() {
     return;
   }
 
+  // Turns that defeat a wave needn't count, because their number is limited by that of the waves.
   ++turnCount_;
   if (turnCount_ >= MAX_TURNS)
-    winner_ = 1;
+    winner_ = SECOND_SIDE;
   else
     beginTurn(nextSide());
 }
@@ -392,19 +440,20 @@ void Combat::shortenBuffs(Pet& pet) {
 }
 
 // Sends the next wave of each side whose pets have all fainted, or ends the battle if it was the
-// last one. Returns the side that has defeated a wave, or nothing.
+// last one. Returns the side that has defeated a wave, or nothing. If both sides have, returns the
+// one whose turn it isn't.
 std::optional<int> Combat::replaceBeatenWaves() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
     if (!isBeaten(side)) continue;
 
     victor = 1 - side;
-    const bool wasLastWave = sides_[side].wave + 1 == sides_[side].waves.size();
-    if (wasLastWave) {
+    const std::size_t nextWave = sides_[side].wave + 1;
+    if (nextWave == sides_[side].waves.size()) {
       winner_ = victor;
       return victor;
     }
-    sendNextWave(side);
+    sendWave(side, nextWave);
   }
   return victor;
 }
@@ -414,25 +463,33 @@ int Combat::nextSide() {
   for (const int side : {1 - turn_, turn_})
     if (hasPetToMove(side)) return side;
 
-  sides_[0].next = sides_[1].next = 0;
-  return 0;
+  startRound();
+  return FIRST_SIDE;
 }
 
-void Combat::sendNextWave(int side) {
-  // Clients remove the enemy's fainted pets when the player's next wave enters.
-  if (side == 0)
-    for (Pet& pet : field(1)) pet.gone = !pet.alive();
+// Lets all pets on the field act once more.
+void Combat::startRound() {
+  for (Side& side : sides_) side.next = 0;
+}
+
+// Replaces a side's pets on the field by those of another wave.
+void Combat::sendWave(int side, std::size_t wave) {
+  // Clients remove the second side's fainted pets when a new wave of the first side enters.
+  if (side == FIRST_SIDE)
+    for (Pet& pet : field(SECOND_SIDE)) pet.gone = !pet.alive();
 
   Side& own = sides_[side];
-  ++own.wave;
+  own.wave = wave;
   own.current = own.next = 0;
   for (const Pet& pet : field(side)) addAction(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
 
   for (Pet& pet : field(side)) startPassives(pet);
-  // The pets of the other side already have the passive buffs of their own team.
+  // The other side already has the passive buffs of its own pets, so give them only to the new
+  // wave.
+  const std::optional<int> onlySide = side;
   for (Pet& pet : field(1 - side))
-    if (pet.alive()) startPassives(pet, side);
+    if (pet.alive()) startPassives(pet, onlySide);
 }
 
 // Effects of skills
@@ -492,7 +549,7 @@ std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet*
 std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
 
-  std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
+  std::vector<Pet*> pets = among(skill.choice, acting());
   std::erase_if(pets, [&](const Pet* pet) {
     if (!skill.mayChoose(pet->elementId)) return true;
     if (skill.choosesFainted) return pet->alive();
@@ -503,10 +560,13 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
 
 void Combat::startCooldown(int id, const Skill& skill) {
   Pet& pet = acting();
-  // An instant skill without a cooldown can be used only once in a turn.
-  const int shortest = skill.instant ? 1 : 0;
-  pet.cooldowns[id] = std::max(skill.cooldown, shortest);
-  if (skill.cooldown > 0) usedThisTurn_.push_back(id);
+  if (skill.cooldown > 0) {
+    pet.cooldowns[id] = skill.cooldown;
+    usedThisTurn_.push_back(id);  // this turn doesn't count towards the cooldown
+  } else if (skill.instant) {
+    // Block the skill until the end of this turn. Otherwise it could be used again and again.
+    pet.cooldowns[id] = 1;
+  }
   addAction(BattleAction::SKILL, pet,
             {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
 }
@@ -537,35 +597,41 @@ void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen,
 }
 
 void Combat::apply(const Action& action, Pet& actor, Pet& target) {
-  const double amount =
+  // Negative in actions that take health or mana.
+  const double change =
       actor.stats[action.stat] * action.multiplier + roll(action.least, action.most);
+  const double damage = -change;
+
   switch (action.kind) {
     case Action::NONE:
       break;
-    case Action::CHANGE:
-      if (action.multiplier < 0 || amount < 0)
-        hit(actor, target, -amount, action.stat);
+    case Action::CHANGE: {
+      // An attack does some damage even if the pet's stat is 0.
+      const bool isAttack = action.multiplier < 0 || damage > 0;
+      if (isAttack)
+        hit(actor, target, damage, action.stat);
       else
-        changeHealth(target, rounded(amount),
+        changeHealth(target, rounded(change),
                      {.element = actor.elementId, .bonus = 0, .critical = false});
       break;
+    }
     case Action::DRAIN: {
-      const int taken = hit(actor, target, -amount, action.stat);
+      const int taken = hit(actor, target, damage, action.stat);
       if (actor.alive()) changeHealth(actor, taken);
       break;
     }
     case Action::PERCENT:
-      changeHealth(target, rounded(target.stats[HEALTH] * amount / 100));
+      changeHealth(target, rounded(target.stats[HEALTH] * change / 100));
       break;
     case Action::SHIELD:
-      setShield(target, std::max(target.shield, rounded(amount)));
+      setShield(target, std::max(target.shield, rounded(change)));
       break;
     case Action::MANA_CHANGE:
-      changeMana(target, rounded(amount));
+      changeMana(target, rounded(change));
       break;
     case Action::MANA_DRAIN: {
-      const int change = changeMana(target, rounded(amount));
-      changeMana(actor, -change);
+      const int taken = -changeMana(target, rounded(change));
+      changeMana(actor, taken);
       break;
     }
     case Action::REMOVE:
@@ -578,13 +644,14 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
   }
 }
 
-// Returns the health that the target has lost.
+// Damages the target. `stat` determines which defense it has. Returns the health that it has lost.
 int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   int defense = 0;
   if (stat == ATTACK) defense = target.stats[ARMOR];
   if (stat == MAGIC) defense = target.stats[RESIST];
-  const bool critical = roll(0, 399) < actor.stats[LUCK];
+  const bool critical = roll(0, MAX_LUCK - 1) < actor.stats[LUCK];
 
+  // Four points of defense prevent one point of damage, but a third of the damage always remains.
   double plain = std::max(amount - defense / 4.0, amount / 3);
   if (critical) plain *= 1.5;
   plain *= actor.damageFactor(&CombatRules::Buff::damageGiven);
@@ -597,12 +664,14 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   setShield(target, target.shield - absorbed);
   if (absorbed == damage) return 0;
 
+  const int remaining = damage - absorbed;
   const Impact impact{.element = actor.elementId, .bonus = bonus, .critical = critical};
-  return -changeHealth(target, absorbed - damage, impact);
+  const int change = changeHealth(target, -remaining, impact);
+  return -change;
 }
 
-// Returns the actual change in health, which is smaller than `change` if the pet had less health
-// left.
+// Heals the pet, or damages it if `change` is negative. Returns the actual change, which is smaller
+// if the pet reaches its full health or faints.
 int Combat::changeHealth(Pet& pet, int change, Impact impact) {
   const int before = pet.health;
   const int actual = std::clamp(change, -before, pet.stats[HEALTH] - before);
@@ -610,27 +679,33 @@ int Combat::changeHealth(Pet& pet, int change, Impact impact) {
 
   pet.health += actual;
   // Show the full damage, even if the pet had less health left.
-  addHealthChange(pet, std::min(change, actual), impact);
-  if (actual < 0) sides_[1 - pet.place.side].tally.damage -= actual;
+  const int shown = change < 0 ? change : actual;
+  addHealthChange(pet, shown, impact);
+
+  const int damage = -actual;
+  if (damage > 0) sides_[1 - pet.place.side].tally.damage += damage;
 
   const bool wasRevived = before == 0;
   if (!pet.alive())
     faint(pet);
   else if (wasRevived)
     startPassives(pet);
-  else if (actual < 0)
+  else if (damage > 0)
     endBuffs(pet, [](const Buff& buff) { return buff.rule->sleeps; });
   return actual;
 }
 
-// Removes all buffs from the pet, except passive buffs from other pets. Also removes the passive
-// buffs that this pet has given to others.
+// Removes what ends when a pet faints. It keeps the passive buffs that it got from other pets.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
   endBuffs(pet, [](const Buff& buff) { return !buff.rule->passive; });
-  for (Pet* each : among(CombatRules::ALL, pet, nullptr))
-    endBuffs(*each, [&](const Buff& buff) { return buff.rule->passive && buff.source == &pet; });
+
+  // End the passive buffs that the pet has given to anybody, including itself.
+  const auto isFromPet = [&](const Buff& buff) {
+    return buff.rule->passive && buff.source == &pet;
+  };
+  for (Pet* holder : among(CombatRules::ALL, pet)) endBuffs(*holder, isFromPet);
 }
 
 // Returns the actual change in mana.
@@ -677,14 +752,19 @@ int Combat::roll(int least, int most) {
 
 // Adds the pet's passive buffs to their targets. If `onlySide` is given, skips the other side.
 void Combat::startPassives(Pet& pet, std::optional<int> onlySide) {
-  const auto start = [&](const Action& action, const CombatRules::Buff& buff) {
-    for (Pet* target : among(action.target, pet, nullptr))
-      if (!onlySide || target->place.side == *onlySide) addBuff(*target, buff, pet);
-  };
   for (const auto& [id, link] : pet.skills)
-    for (const Action& action : rules_.skill(link).actions)
-      for (const CombatRules::Buff& buff : action.buffs)
-        if (buff.passive) start(action, buff);
+    for (const Action& action : rules_.skill(link).actions) startPassives(action, pet, onlySide);
+}
+
+void Combat::startPassives(const Action& action, Pet& source, std::optional<int> onlySide) {
+  for (const CombatRules::Buff& buff : action.buffs) {
+    if (!buff.passive) continue;
+
+    for (Pet* target : among(action.target, source)) {
+      const bool isIncluded = !onlySide || target->place.side == *onlySide;
+      if (isIncluded) addBuff(*target, buff, source);
+    }
+  }
 }
 
 // Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
@@ -710,6 +790,7 @@ void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
 
 // True if the pet's next turn doesn't count towards the duration of a new buff.
 bool Combat::skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const {
+  // The acting pet's next turn to end is the current one, in which it gets the buff.
   if (&pet == &acting()) return true;
 
   // Don't count a turn that the pet still has in this round, so that a protective buff lasts for

@@ -35,7 +35,7 @@ class Combat {
     int damage = 0;              // damage dealt by this side
     std::vector<int> fainted{};  // catalogue ids of this side's fainted pets
     // Fraction of the opponent's total health that has been lost, from 0 to 1.
-    double share = 0;
+    double enemyHealthLost = 0;
   };
   // Mana at the start of a battle, and mana gained per turn. Pets with more expensive skills start
   // with more, and pets whose skills cost no mana have none.
@@ -127,24 +127,29 @@ class Combat {
 
   void lineUp(int side);
   Pet petOf(const Fighter& fighter, Place place) const;
+  int fullManaFor(const std::map<int, std::string>& skills) const;
 
   const std::vector<Pet>& field(int side) const { return sides_[side].waves[sides_[side].wave]; }
   std::vector<Pet>& field(int side) { return sides_[side].waves[sides_[side].wave]; }
   const Pet& acting() const { return field(turn_)[sides_[turn_].current]; }
   Pet& acting() { return field(turn_)[sides_[turn_].current]; }
   int positionOnField(Place place) const;
-  std::vector<Pet*> among(CombatRules::Target kind, Pet& actor, Pet* chosen);
+  std::vector<Pet*> among(CombatRules::Target kind, Pet& actor, Pet* chosen = nullptr);
   std::vector<Pet*> targets(const Action& action, Pet& actor, Pet* chosen);
   std::vector<Pet*> choices(const Skill& skill);
   bool isReady(int skill) const;
 
   std::optional<Move> chooseMove();
   double worth(const Skill& skill, Pet* chosen);
+  double worthOfAction(const Action& action, const Pet& target, const Pet* chosen) const;
   double worthOfHealthChange(const Action& action, const Pet& target) const;
+  double expectedChange(const Action& action, const Pet& target) const;
   double worthOfBuff(const CombatRules::Buff& buff, const Pet& target) const;
 
   bool isBeaten(int side) const;
   bool hasPetToMove(int side) const;
+  void continueWith(int side);
+  void startRound();
   void beginTurn(int side);
   void selectNextPet(int side);
   void endTurn();
@@ -153,8 +158,9 @@ class Combat {
   void shortenBuffs(Pet& pet);
   std::optional<int> replaceBeatenWaves();
   int nextSide();
-  void sendNextWave(int side);
+  void sendWave(int side, std::size_t wave);
 
+  void countRestOfTurn(Pet& pet);
   void startCooldown(int id, const Skill& skill);
   void payFor(const Skill& skill, Pet& pet);
   void perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor);
@@ -169,6 +175,7 @@ class Combat {
   int roll(int least, int most);
 
   void startPassives(Pet& pet, std::optional<int> onlySide = {});
+  void startPassives(const Action& action, Pet& source, std::optional<int> onlySide);
   void addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source);
   bool skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const;
   void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);

@@ -170,7 +170,7 @@ Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
   // The damage counts for the guild in which the player started the battle.
   if (const auto guild = Guild::find(server, battle.guild)) {
     // After a defeat, only the share of the enemies' health that was lost counts.
-    const double share = end.won ? 1 : end.own.share;
+    const double share = end.won ? 1 : end.own.enemyHealthLost;
     bookDamage({server, *guild, battle.site}, end.player, battle.summoning, battle.damage * share);
   }
   if (!end.won) return nullptr;

@@ -86,6 +86,12 @@ constexpr const char* book = R"(<data>
       <action type="healthchange" minAmount="-50" maxAmount="-50" target="selfteam"/></skill>
   </skills></data>)";
 
+// What the skills above do, if the pet has the default values of PetOptions.
+constexpr int HIT_DAMAGE = 100, SPELL_DAMAGE = 200, POISON_DAMAGE = 600, HEALING = 200;
+constexpr int BOLT_COST = 60;  // in mana
+constexpr int BANG = 1;        // index of the visual effect
+constexpr int FULL_HEALTH = 1000, WEAK_HEALTH = 100;
+
 // The pets of each side are numbered through all waves.
 constexpr Place FRIEND{0, 0}, SECOND_FRIEND{0, 1}, THIRD_FRIEND{0, 2};
 constexpr Place ENEMY{1, 0}, SECOND_ENEMY{1, 1}, THIRD_ENEMY{1, 2};
@@ -112,7 +118,7 @@ int idOf(const std::string& skill) {
 }
 
 struct PetOptions {
-  int attack = 100, magic = 200, armor = 0, resist = 0, health = 1000, luck = 0;
+  int attack = 100, magic = 200, armor = 0, resist = 0, health = FULL_HEALTH, luck = 0;
   const char* element = "none";
   std::vector<std::string> skills = {"hit",  "spell", "drain", "heal", "poison",
                                      "stun", "guard", "rally", "rest"};
@@ -133,7 +139,7 @@ Fighter pet(const PetOptions& options = {}) {
 }
 
 // Returns a pet that faints from one hit.
-Fighter weakling() { return pet({.health = 100}); }
+Fighter weakling() { return pet({.health = WEAK_HEALTH}); }
 
 // Adds skills to those that every pet has.
 Fighter knowing(const std::vector<std::string>& skills, Fighter fighter = pet()) {
@@ -148,6 +154,11 @@ struct Match : Combat {
     takeActions();
   }
 
+  // Checks that it is this pet's turn. Returns the match for the pet's move.
+  Match& as(Place pet) {
+    EXPECT_EQ(actingPet(), pet);
+    return *this;
+  }
   // Returns false if the move isn't allowed.
   bool tryToUse(const std::string& skill, std::optional<Place> target = {}) {
     return useSkill(idOf(skill), target);
@@ -224,7 +235,7 @@ TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
 
     match.use(each.skill, ENEMY);
 
-    EXPECT_EQ(1000 - match.health(ENEMY), each.damage) << each.what;
+    EXPECT_EQ(FULL_HEALTH - match.health(ENEMY), each.damage) << each.what;
     EXPECT_EQ(match.tally(FRIEND.side).damage, each.damage) << each.what;
   }
 }
@@ -232,9 +243,11 @@ TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
 TEST(CombatDamage, HitIsReportedInReplayOrder) {
   Match match({{pet({.element = "fire"})}}, {{pet({.element = "leaf"})}});
 
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);
 
+  // The list of cooldowns has an entry for each id up to that of the pet's last skill.
   const std::vector<int> cooldowns(idOf("rest") + 1, 0);
+  const int bonus = HIT_DAMAGE * 30 / 100;  // for fire against leaf
   const Json expected = {{{ACTION_TYPE, BattleAction::SKILL},
                           {BATTLE_PLAYER_INDEX, FRIEND.side},
                           {BATTLE_PET_INDEX, FRIEND.index},
@@ -243,13 +256,13 @@ TEST(CombatDamage, HitIsReportedInReplayOrder) {
                          {{ACTION_TYPE, BattleAction::FX},
                           {BATTLE_PLAYER_INDEX, ENEMY.side},
                           {BATTLE_PET_INDEX, ENEMY.index},
-                          {BATTLE_FX, 1}},
+                          {BATTLE_FX, BANG}},
                          {{ACTION_TYPE, BattleAction::HEALTH_CHANGE},
                           {BATTLE_PLAYER_INDEX, ENEMY.side},
                           {BATTLE_PET_INDEX, ENEMY.index},
-                          {BATTLE_PET_CURRENT_HEALTH, 1000 - 130},
-                          {BATTLE_HEALTH_CHANGE, -130},
-                          {BATTLE_EFFECT_MODIFIER, 30},
+                          {BATTLE_PET_CURRENT_HEALTH, FULL_HEALTH - HIT_DAMAGE - bonus},
+                          {BATTLE_HEALTH_CHANGE, -HIT_DAMAGE - bonus},
+                          {BATTLE_EFFECT_MODIFIER, bonus},
                           {BATTLE_EFFECT_CRIT, false},
                           {BATTLE_EFFECT_TYPE, rules().element("fire")}},
                          {{ACTION_TYPE, BattleAction::CURRENT_PLAYER},
@@ -260,10 +273,10 @@ TEST(CombatDamage, HitIsReportedInReplayOrder) {
 
 TEST(CombatMoves, InvalidMovesChangeNothing) {
   Match match({{pet()}}, {{weakling(), pet()}});
-  match.use("hit", ENEMY);
-  match.use("rest");
-  match.use("spell", SECOND_ENEMY);
-  match.use("rest");
+  match.as(FRIEND).use("hit", ENEMY);  // the weakling faints
+  match.as(SECOND_ENEMY).use("rest");
+  match.as(FRIEND).use("spell", SECOND_ENEMY);  // needs two turns to recharge
+  match.as(SECOND_ENEMY).use("rest");
   match.takeActions();
 
   const struct {
@@ -281,7 +294,7 @@ TEST(CombatMoves, InvalidMovesChangeNothing) {
                {"no such skill", 99, std::nullopt},
                {"no such skill", -1, std::nullopt}};
   for (const auto& move : moves)
-    EXPECT_FALSE(match.useSkill(move.skill, move.target)) << move.reason;
+    EXPECT_FALSE(match.as(FRIEND).useSkill(move.skill, move.target)) << move.reason;
   EXPECT_FALSE(match.handTurnTo(SECOND_FRIEND.index)) << "no such pet";
 
   EXPECT_THAT(match.takeActions(), IsEmpty());
@@ -309,35 +322,35 @@ TEST(CombatTurns, EachPetActsOncePerRound) {
 
 TEST(CombatTurns, FaintedPetIsSkipped) {
   Match match({{pet(), weakling(), pet()}}, {{pet()}});
-  match.use("rest");
+  match.as(FRIEND).use("rest");
 
-  match.use("hit", SECOND_FRIEND);
+  match.as(ENEMY).use("hit", SECOND_FRIEND);
 
   EXPECT_THAT(match.restInTurn(5), ElementsAre(THIRD_FRIEND, FRIEND, ENEMY, THIRD_FRIEND, FRIEND));
 }
 
 TEST(CombatTurns, CooldownCountsOnlyTurnsOfItsPet) {
   Match match;
-  match.use("spell", ENEMY);  // has a cooldown of 2 turns
-  match.use("rest");
+  match.as(FRIEND).use("spell", ENEMY);  // has a cooldown of two turns
+  match.as(ENEMY).use("rest");
 
-  for (int turn = 0; turn < 2; ++turn) {
-    EXPECT_FALSE(match.tryToUse("spell", ENEMY));
-    match.use("rest");
-    match.use("rest");
+  for (int turnsLeft = 2; turnsLeft > 0; --turnsLeft) {
+    EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY));
+    match.as(FRIEND).use("rest");
+    match.as(ENEMY).use("rest");
   }
 
-  match.use("spell", ENEMY);
+  match.as(FRIEND).use("spell", ENEMY);
 }
 
 TEST(CombatTurns, InstantSkillCanBeUsedOncePerTurn) {
   Match match;
 
-  match.use("rally");
+  match.as(FRIEND).use("rally");
 
-  EXPECT_FALSE(match.tryToUse("rally"));
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("rally"));
   EXPECT_EQ(match.cooldown(FRIEND, "rally"), 1) << "clients show that it can't be used again";
-  match.use("rest");
+  match.as(FRIEND).use("rest");
   EXPECT_EQ(match.cooldown(FRIEND, "rally"), 0);
 }
 
@@ -352,94 +365,109 @@ TEST(CombatTurns, StalemateEndsAfterMaximumTurns) {
 
 TEST(CombatBuffs, BuffOfOneTurnIncludesTurnOfInstantSkill) {
   Match match;
-  match.use("rally");  // 25% more damage for one turn
+  match.as(FRIEND).use("rally");  // 25% more damage for one turn
 
-  match.use("hit", ENEMY);
-  match.use("rest");
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);
+  match.as(ENEMY).use("rest");
+  match.as(FRIEND).use("hit", ENEMY);
 
-  EXPECT_EQ(match.health(ENEMY), 1000 - 125 - 100);
+  const int rallied = HIT_DAMAGE * 125 / 100;
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - rallied - HIT_DAMAGE);
 }
 
+// "ward" halves the damage to the whole team for two rounds. Both enemies hit once in each round.
 TEST(CombatBuffs, ProtectionLastsForFullRounds) {
   const Waves twoPets = {{knowing({"ward"}), pet()}};
-
   Match match(twoPets, twoPets);
-  match.use("ward");  // halves the damage to the whole team for two rounds
-  EXPECT_THAT(match.takeHits(5, FRIEND), ElementsAre(50, 50, 50, 50, 100));
 
-  // The second pet hasn't acted in this round, so it is protected until its third turn from now.
-  Match again(twoPets, twoPets);
-  again.use("ward");
-  EXPECT_THAT(again.takeHits(6, SECOND_FRIEND), ElementsAre(50, 50, 50, 50, 50, 100));
+  match.as(FRIEND).use("ward");
+
+  EXPECT_THAT(match.takeHits(2 * 2), Each(HIT_DAMAGE / 2));
+  EXPECT_THAT(match.takeHits(1), ElementsAre(HIT_DAMAGE));
+}
+
+// When "ward" is used, the second pet still has its turn in this round. That turn doesn't count, so
+// the pet is protected until it acts in the third round, after the first enemy's hit.
+TEST(CombatBuffs, ProtectionIsNotShorterForPetsThatActLater) {
+  const Waves twoPets = {{knowing({"ward"}), pet()}};
+  Match match(twoPets, twoPets);
+
+  match.as(FRIEND).use("ward");
+
+  EXPECT_THAT(match.takeHits(2 * 2 + 1, SECOND_FRIEND), Each(HIT_DAMAGE / 2));
+  EXPECT_THAT(match.takeHits(1, SECOND_FRIEND), ElementsAre(HIT_DAMAGE));
 }
 
 TEST(CombatBuffs, ShieldAbsorbsDamageUntilUsedUp) {
   Match match;
 
-  match.use("guard");  // a shield of 70, and half the damage for two turns
+  match.as(FRIEND).use("guard");  // a shield of 70, and half the damage for two turns
 
-  EXPECT_THAT(match.takeHits(3), ElementsAre(0, 50 + 50 - 70, 100));
+  EXPECT_THAT(match.takeHits(3), ElementsAre(0, 50 + 50 - 70, HIT_DAMAGE));
 }
 
 TEST(CombatBuffs, TurnStartEffectRunsOnEveryTurnOfItsDuration) {
   Match match({{knowing({"soothe"})}});
 
-  match.use("soothe");  // restores 10 health at the start of the next two turns
+  match.as(FRIEND).use("soothe");  // restores 10 health at the start of the next two turns
   match.takeHits(4);
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 4 * 100 + 2 * 10);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - 4 * HIT_DAMAGE + 2 * 10);
 }
 
 TEST(CombatBuffs, BurnUsesAttackOfItsCaster) {
-  Match match({{pet({.attack = 500})}}, {{knowing({"burn"})}});
-  match.use("rest");
+  Match match({{pet({.attack = 500})}}, {{knowing({"burn"}, pet({.attack = 100}))}});
+  match.as(FRIEND).use("rest");
 
-  match.use("burn", FRIEND);  // does 30% of the caster's attack at the start of each turn
+  // Does 30% of the caster's attack at the start of each turn.
+  match.as(ENEMY).use("burn", FRIEND);
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 100 * 30 / 100);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - 100 * 30 / 100);
 }
 
 TEST(CombatBuffs, BurnContinuesAfterItsCasterHasFainted) {
+  constexpr int burn = 30;  // damage at the start of each turn
   Match match({{pet()}}, {{knowing({"burn"}, weakling())}, {pet()}});
-  match.use("rest");
-  match.use("burn", FRIEND);
-  ASSERT_EQ(match.health(FRIEND), 1000 - 30);
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("burn", FRIEND);
+  ASSERT_EQ(match.health(FRIEND), FULL_HEALTH - burn);
 
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);  // the caster faints, and the next turn begins
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 30 - 30);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - burn - burn);
 }
 
 TEST(CombatBuffs, StunnedPetCanNeitherAttackNorDefend) {
   Match match;
 
-  match.use("stun", ENEMY);
+  match.as(FRIEND).use("stun", ENEMY);
 
-  EXPECT_FALSE(match.tryToUse("hit", FRIEND));
-  EXPECT_FALSE(match.defend());
+  EXPECT_FALSE(match.as(ENEMY).tryToUse("hit", FRIEND));
+  EXPECT_FALSE(match.as(ENEMY).defend());
 }
 
 TEST(CombatBuffs, StunCostsOneTurn) {
   Match match;
-  match.use("stun", ENEMY);
+  match.as(FRIEND).use("stun", ENEMY);
   match.takeActions();
 
-  match.autoMove();
+  match.as(ENEMY).autoMove();
 
+  // The stun ends with the turn, in which nothing else happens.
   EXPECT_THAT(match.takeActionTypes(),
               ElementsAre(BattleAction::BUFF_REMOVE, BattleAction::CURRENT_PLAYER));
-  match.use("rest");
-  match.use("hit", FRIEND);
+  match.as(FRIEND).use("rest");
+  EXPECT_TRUE(match.as(ENEMY).tryToUse("hit", FRIEND));
 }
 
+// Poison takes 60% of the full health at the start of each of the next two turns.
 TEST(CombatBuffs, PoisonCanDefeatPet) {
   Match match;
-  match.use("poison", ENEMY);  // takes 60% of the full health at the start of the next two turns
-  match.use("rest");
-  EXPECT_EQ(match.health(ENEMY), 1000 - 600);
+  match.as(FRIEND).use("poison", ENEMY);
+  ASSERT_EQ(match.health(ENEMY), FULL_HEALTH - POISON_DAMAGE);
 
-  match.use("rest");
+  match.as(ENEMY).use("rest");
+  match.as(FRIEND).use("rest");
 
   EXPECT_EQ(match.health(ENEMY), 0);
   EXPECT_EQ(match.winner(), FRIEND.side);
@@ -447,243 +475,277 @@ TEST(CombatBuffs, PoisonCanDefeatPet) {
 
 TEST(CombatBuffs, HealingSkillCuresPoison) {
   Match match;
-  match.use("poison", ENEMY);
+  match.as(FRIEND).use("poison", ENEMY);  // does damage at the start of the next two turns
 
-  match.use("heal", ENEMY);
-  match.use("rest");
+  match.as(ENEMY).use("heal", ENEMY);
+  match.as(FRIEND).use("rest");
 
-  EXPECT_EQ(match.health(ENEMY), 1000 - 600 + 200);
-  EXPECT_EQ(match.winner(), std::nullopt);
+  // The enemy's second turn has begun, but the poison did damage only once.
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - POISON_DAMAGE + HEALING);
 }
 
 TEST(CombatBuffs, SilenceBlocksOnlySkillsWithCost) {
   Match match({{knowing({"hush"})}}, {{knowing({"bolt", "rush"})}});
 
-  match.use("hush");  // silences the enemies for one turn
+  match.as(FRIEND).use("hush");  // silences the enemies for one turn
 
-  EXPECT_FALSE(match.tryToUse("bolt")) << "costs mana";
-  EXPECT_FALSE(match.tryToUse("rush")) << "costs health";
-  match.use("hit", FRIEND);
-  match.use("rest");
-  match.use("bolt");
+  EXPECT_FALSE(match.as(ENEMY).tryToUse("bolt")) << "costs mana";
+  EXPECT_FALSE(match.as(ENEMY).tryToUse("rush")) << "costs health";
+  EXPECT_TRUE(match.as(ENEMY).tryToUse("hit", FRIEND)) << "costs nothing";
+}
+
+TEST(CombatBuffs, SilenceEnds) {
+  Match match({{knowing({"hush"})}}, {{knowing({"bolt"})}});
+  match.as(FRIEND).use("hush");  // silences the enemies for one turn
+  match.as(ENEMY).use("rest");
+  match.as(FRIEND).use("rest");
+
+  EXPECT_TRUE(match.as(ENEMY).tryToUse("bolt"));
 }
 
 TEST(CombatBuffs, DamageEndsSleep) {
   Match match({{knowing({"sleep"})}});
-  match.use("sleep");
-  ASSERT_FALSE(match.hasChoice());
-  match.autoMove();
+  match.as(FRIEND).use("sleep");
+  ASSERT_FALSE(match.as(ENEMY).hasChoice());
+  match.as(ENEMY).autoMove();
 
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);
 
-  EXPECT_TRUE(match.hasChoice());
+  EXPECT_TRUE(match.as(ENEMY).hasChoice());
 }
 
 TEST(CombatBuffs, HiddenPetIsHitOnlyByTeamAttacks) {
   Match match({{knowing({"hide"}), pet()}});
-  match.use("hide");
-  EXPECT_FALSE(match.tryToUse("hit", FRIEND));
+  match.as(FRIEND).use("hide");
+  EXPECT_FALSE(match.as(ENEMY).tryToUse("hit", FRIEND));
 
-  match.use("spell", SECOND_FRIEND);  // hits the whole team
+  match.as(ENEMY).use("spell", SECOND_FRIEND);  // hits the whole team
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 200);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - SPELL_DAMAGE);
 }
 
 TEST(CombatPassives, CannotBeUsedAsMove) {
   Match match({{knowing({"lead"})}});
 
-  EXPECT_FALSE(match.tryToUse("lead"));
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("lead"));
 }
 
+// As long as the weak pet stands, its passive skill "lead" raises its team's damage by 50%.
 TEST(CombatPassives, EndWhenTheirPetFaints) {
-  Match match({{knowing({"lead"}, weakling()), pet()}});  // its team does 50% more damage
-  match.use("hit", ENEMY);
-  ASSERT_EQ(match.health(ENEMY), 1000 - 150);
+  constexpr int raised = HIT_DAMAGE * 150 / 100;
+  Match match({{knowing({"lead"}, weakling()), pet()}});
+  match.as(FRIEND).use("hit", ENEMY);
+  ASSERT_EQ(match.health(ENEMY), FULL_HEALTH - raised);
 
-  match.use("hit", FRIEND);
-  match.use("hit", ENEMY);
+  match.as(ENEMY).use("hit", FRIEND);  // the weak pet faints
+  match.as(SECOND_FRIEND).use("hit", ENEMY);
 
-  EXPECT_EQ(match.health(ENEMY), 1000 - 150 - 100);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - raised - HIT_DAMAGE);
 }
 
+// The passive skill "lead" raises the damage of its pet's team by 50%.
 TEST(CombatPassives, ReturnWhenTheirPetIsRevived) {
   Match match({{knowing({"lead"}, weakling()), knowing({"raise"})}});
-  match.use("rest");
-  match.use("hit", FRIEND);
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);  // the leader faints
 
-  match.use("raise", FRIEND);
-  match.use("hit", ENEMY);
+  match.as(SECOND_FRIEND).use("raise", FRIEND);
+  match.as(FRIEND).use("hit", ENEMY);
 
-  EXPECT_EQ(match.health(ENEMY), 1000 - 150);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - HIT_DAMAGE * 150 / 100);
 }
 
+// The passive skill "dread" halves the damage of the pet's enemies.
 TEST(CombatPassives, AffectEveryWave) {
-  Match match({{knowing({"dread"})}}, {{weakling()}, {pet()}});  // halves the enemies' damage
-  match.use("hit", ENEMY);
-  match.use("rest");
+  Match match({{knowing({"dread"})}}, {{weakling()}, {pet()}});
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
+  match.as(FRIEND).use("rest");
 
-  match.use("hit", FRIEND);
+  match.as(SECOND_ENEMY).use("hit", FRIEND);
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 50);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - HIT_DAMAGE / 2);
 }
 
 TEST(CombatHealing, DrainRestoresOnlyHealthThatTargetHadLeft) {
   Match match({{pet({.attack = 500})}}, {{weakling(), pet()}});
-  match.use("rest");
-  match.use("spell", FRIEND);
-  match.use("rest");
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("spell", FRIEND);
+  match.as(SECOND_ENEMY).use("rest");
 
-  match.use("drain", ENEMY);  // could take 500, but the target has only 100
+  match.as(FRIEND).use("drain", ENEMY);  // could take 500, but the weakling has only 100
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 200 + 100);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - SPELL_DAMAGE + WEAK_HEALTH);
 }
 
 TEST(CombatHealing, StopsAtFullHealth) {
+  static_assert(HEALING > HIT_DAMAGE);
   Match match;
-  match.takeHits(1);
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);
 
-  match.use("heal", FRIEND);  // could restore 200
+  match.as(FRIEND).use("heal", FRIEND);
 
-  EXPECT_EQ(match.health(FRIEND), 1000);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH);
 }
 
 TEST(CombatHealing, RevivesOnlyFaintedPets) {
   Match match({{weakling(), knowing({"raise"})}});
-  match.use("rest");
-  match.use("hit", FRIEND);
-  EXPECT_FALSE(match.tryToUse("raise", SECOND_FRIEND)) << "it hasn't fainted";
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);
+  EXPECT_FALSE(match.as(SECOND_FRIEND).tryToUse("raise", SECOND_FRIEND)) << "it hasn't fainted";
 
-  match.use("raise", FRIEND);
+  match.as(SECOND_FRIEND).use("raise", FRIEND);
 
-  EXPECT_EQ(match.health(FRIEND), 100 / 2);
+  EXPECT_EQ(match.health(FRIEND), WEAK_HEALTH / 2);
 }
 
 TEST(CombatHealing, DoesNotReviveRemovedPets) {
   Match match({{weakling(), knowing({"raise"})}}, {{pet(), knowing({"devour"})}});
-  match.use("rest");
-  match.use("hit", FRIEND);
-  match.use("rest");
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);  // the weakling faints
+  match.as(SECOND_FRIEND).use("rest");
 
-  match.use("devour");  // removes all fainted enemies
+  match.as(SECOND_ENEMY).use("devour");  // removes all fainted pets of the other team
 
-  EXPECT_FALSE(match.tryToUse("raise", FRIEND));
+  EXPECT_FALSE(match.as(SECOND_FRIEND).tryToUse("raise", FRIEND));
 }
 
-TEST(CombatCosts, PetRegainsManaInEachTurn) {
+TEST(CombatCosts, PetRegainsManaAtStartOfItsTurn) {
   Match match({{knowing({"bolt"})}});
   ASSERT_EQ(match.mana(FRIEND), Combat::FULL_MANA);
 
-  match.use("bolt");  // costs 60 mana
-  match.use("rest");
+  match.as(FRIEND).use("bolt");
+  EXPECT_EQ(match.mana(FRIEND), Combat::FULL_MANA - BOLT_COST);
+  match.as(ENEMY).use("rest");
 
-  EXPECT_EQ(match.mana(FRIEND), Combat::FULL_MANA - 60 + Combat::MANA_PER_TURN);
-  EXPECT_FALSE(match.tryToUse("bolt"));
+  EXPECT_EQ(match.mana(FRIEND), Combat::FULL_MANA - BOLT_COST + Combat::MANA_PER_TURN);
+}
+
+TEST(CombatCosts, SkillNeedsEnoughMana) {
+  static_assert(Combat::FULL_MANA - BOLT_COST + Combat::MANA_PER_TURN < BOLT_COST);
+  Match match({{knowing({"bolt"})}});
+  match.as(FRIEND).use("bolt");
+  match.as(ENEMY).use("rest");
+
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("bolt"));
 }
 
 TEST(CombatCosts, PetHasEnoughManaForItsMostExpensiveSkill) {
   Match match({{knowing({"nova", "bolt"})}});
 
-  match.use("nova");  // costs 120 mana, more than other pets have
+  // Costs 120 mana, more than other pets have.
+  EXPECT_TRUE(match.as(FRIEND).tryToUse("nova"));
 }
 
 TEST(CombatCosts, ManaDrainMovesOnlyManaThatTargetHas) {
   const Waves pets = {{knowing({"bolt", "sip"})}};
   Match match(pets, pets);
-  match.use("bolt");
-  match.use("bolt");
-  match.use("rest");
-  ASSERT_EQ(match.mana(FRIEND), 50);
-  ASSERT_EQ(match.mana(ENEMY), 50);
+  match.as(FRIEND).use("bolt");
+  match.as(ENEMY).use("bolt");
+  match.as(FRIEND).use("rest");
+  constexpr int left = Combat::FULL_MANA - BOLT_COST + Combat::MANA_PER_TURN;
+  ASSERT_EQ(match.mana(FRIEND), left);
+  ASSERT_EQ(match.mana(ENEMY), left);
 
-  match.use("sip");  // could take 70
+  match.as(ENEMY).use("sip");  // could take 70 mana, but there are only 50
 
-  EXPECT_EQ(match.mana(ENEMY), 50 + 50);
-  EXPECT_EQ(match.mana(FRIEND), Combat::MANA_PER_TURN);
+  EXPECT_EQ(match.mana(ENEMY), left + left);
+  EXPECT_EQ(match.mana(FRIEND), Combat::MANA_PER_TURN) << "regained at the start of its turn";
 }
 
 TEST(CombatCosts, HealthCostIsNotCountedAsDamage) {
   Match match({{knowing({"rush"})}});
 
-  match.use("rush");  // costs 600 health
+  match.as(FRIEND).use("rush");  // costs 600 health
 
-  EXPECT_EQ(match.health(FRIEND), 1000 - 600);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - 600);
   EXPECT_EQ(match.tally(ENEMY.side).damage, 0);
-  match.use("rest");
-  EXPECT_FALSE(match.tryToUse("rush")) << "the pet hasn't enough health left";
+}
+
+TEST(CombatCosts, SkillNeedsEnoughHealth) {
+  Match match({{knowing({"rush"}, pet({.health = 599}))}});
+
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("rush")) << "costs 600 health";
 }
 
 TEST(CombatWaves, NextWaveEntersWhileWinnersKeepTurn) {
   Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
 
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);
 
   EXPECT_THAT(match.takeActionTypes(),
               ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
                           BattleAction::PET_ADD, BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE,
                           BattleAction::CURRENT_PLAYER));
   EXPECT_EQ(match.actingPet(), FRIEND);
-  EXPECT_EQ(match.health(SECOND_ENEMY), 100);
-  EXPECT_EQ(match.health(THIRD_ENEMY), 100);
+  EXPECT_EQ(match.health(SECOND_ENEMY), WEAK_HEALTH);
+  EXPECT_EQ(match.health(THIRD_ENEMY), WEAK_HEALTH);
 }
 
 TEST(CombatWaves, BattleEndsWithLastWave) {
   Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
-  match.use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);
   ASSERT_EQ(match.winner(), std::nullopt);
 
-  match.use("spell", THIRD_ENEMY);  // hits the whole team
+  match.as(FRIEND).use("spell", THIRD_ENEMY);  // hits the whole team
 
   EXPECT_EQ(match.winner(), FRIEND.side);
   EXPECT_EQ(match.tally(ENEMY.side).fainted.size(), 3u);
   EXPECT_FALSE(match.tryToUse("rest"));
 }
 
+// At the start of each turn of its pet, "thorns" takes half a weakling's health from every enemy.
 TEST(CombatWaves, CanBeDefeatedAtStartOfTurn) {
-  // Takes 50 health from each enemy at the start of its turns.
-  const Fighter thorny = knowing({"thorns"});
-  Match match({{thorny}}, {{weakling()}, {weakling()}});
+  Match match({{knowing({"thorns"})}}, {{weakling()}, {weakling()}});
+  ASSERT_EQ(match.health(ENEMY), WEAK_HEALTH / 2);
 
-  match.restInTurn(2);
-  EXPECT_EQ(match.winner(), std::nullopt);
-  EXPECT_EQ(match.health(SECOND_ENEMY), 100 - 50) << "the first wave has fainted";
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("rest");
 
-  match.restInTurn(2);
+  // The first wave has fainted. The pet's next turn against the second wave has already begun.
+  EXPECT_EQ(match.actingPet(), FRIEND);
+  EXPECT_EQ(match.health(SECOND_ENEMY), WEAK_HEALTH / 2);
+
+  match.as(FRIEND).use("rest");
+  match.as(SECOND_ENEMY).use("rest");
+
   EXPECT_EQ(match.winner(), FRIEND.side);
 }
 
 TEST(CombatRevival, LastWaveReturnsWithFullHealthAndMovesNext) {
   Match match({{weakling()}, {weakling(), weakling()}});
-  match.use("rest");
-  match.use("hit", FRIEND);
-  match.use("spell", SECOND_FRIEND);
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);           // defeats the first wave, and moves again
+  match.as(ENEMY).use("spell", SECOND_FRIEND);  // hits the whole second wave
   ASSERT_EQ(match.winner(), ENEMY.side);
 
   match.reviveLastWave();
 
   EXPECT_EQ(match.winner(), std::nullopt);
   EXPECT_EQ(match.actingPet(), SECOND_FRIEND);
-  EXPECT_EQ(match.health(SECOND_FRIEND), 100);
-  EXPECT_EQ(match.health(THIRD_FRIEND), 100);
+  EXPECT_EQ(match.health(SECOND_FRIEND), WEAK_HEALTH);
+  EXPECT_EQ(match.health(THIRD_FRIEND), WEAK_HEALTH);
 }
 
 TEST(CombatRevival, AllWavesFightAgain) {
   Match match({{weakling()}, {weakling()}});
-  match.use("rest");
-  match.use("hit", FRIEND);
-  match.use("hit", SECOND_FRIEND);
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("hit", FRIEND);         // defeats the first wave, and moves again
+  match.as(ENEMY).use("hit", SECOND_FRIEND);  // defeats the second wave
   ASSERT_EQ(match.winner(), ENEMY.side);
 
   match.reviveAllWaves();
 
-  // The revived pets get new indices.
-  const Place firstWave{0, 2}, secondWave{0, 3};
-  EXPECT_EQ(match.actingPet(), firstWave);
-  match.use("rest");
-  match.use("hit", firstWave);
+  // The two pets return as new ones, with the next free indices.
+  const Place firstWave{FRIEND.side, 2}, secondWave{FRIEND.side, 3};
+  match.as(firstWave).use("rest");
+  match.as(ENEMY).use("hit", firstWave);
   EXPECT_EQ(match.winner(), std::nullopt);
-  EXPECT_EQ(match.health(secondWave), 100);
+  EXPECT_EQ(match.health(secondWave), WEAK_HEALTH);
 }
 
+// Nobody can attack, so the player loses by time-out while the first of three waves is on the
+// field.
 TEST(CombatRevival, AfterTimeOutFirstWaveReplacesPetsOnField) {
   const auto idle = [](int health) { return pet({.health = health, .skills = {}}); };
   Match match({{idle(100)}, {idle(200)}, {idle(300)}}, {{idle(1000)}});
@@ -694,19 +756,20 @@ TEST(CombatRevival, AfterTimeOutFirstWaveReplacesPetsOnField) {
   match.reviveAllWaves();
 
   EXPECT_EQ(match.takeActionTypes().front(), BattleAction::PET_REMOVE);
-  const Place firstWave{0, 3};
-  EXPECT_EQ(match.health(firstWave), 100);
+  const Place newFirstPet{FRIEND.side, 3};  // the old pets keep the indices 0 to 2
+  EXPECT_EQ(match.health(newFirstPet), 100);
 }
 
 TEST(CombatTally, CountsDamageToAllWaves) {
   Match match({{pet()}}, {{weakling()}, {pet()}});
 
-  match.use("hit", ENEMY);
-  match.use("spell", SECOND_ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
+  match.as(FRIEND).use("spell", SECOND_ENEMY);
 
   const Combat::Tally tally = match.tally(FRIEND.side);
-  EXPECT_EQ(tally.damage, 100 + 200);
-  EXPECT_DOUBLE_EQ(tally.share, (100 + 200) / (100 + 1000.0));
+  constexpr int damage = HIT_DAMAGE + SPELL_DAMAGE, enemyHealth = WEAK_HEALTH + FULL_HEALTH;
+  EXPECT_EQ(tally.damage, damage);
+  EXPECT_DOUBLE_EQ(tally.enemyHealthLost, double(damage) / enemyHealth);
 }
 
 TEST(CombatRules, ListUnknownWords) {
@@ -722,9 +785,9 @@ TEST(CombatRules, NumberNestedBuffsLikeClients) {
 TEST(CombatRules, UnknownWordDisablesOnlyItsAction) {
   Match match({{knowing({"odd"}, pet({.element = "plasma"}))}});
 
-  match.use("odd", ENEMY);  // also does ordinary damage
+  match.as(FRIEND).use("odd", ENEMY);  // also does ordinary damage
 
-  EXPECT_EQ(match.health(ENEMY), 1000 - 100);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - HIT_DAMAGE);
 }
 
 TEST(CombatRules, SkillThatIsNotInBookCannotBeUsed) {
@@ -732,33 +795,32 @@ TEST(CombatRules, SkillThatIsNotInBookCannotBeUsed) {
   fighter.skills[50] = "missing";
   Match match({{fighter}});
 
-  EXPECT_FALSE(match.useSkill(50, std::nullopt));
+  EXPECT_FALSE(match.as(FRIEND).useSkill(50, std::nullopt));
 }
 
+// The pets can heal a little, do nothing at all, or take 50 to 60 health from any pet, even from a
+// friend.
 TEST(CombatAutoPlay, AlwaysDamagesEnemiesOnly) {
-  // Heal a little, do nothing at all, and damage any pet, even a friend.
   const Fighter odd = pet({.skills = {"salve", "trance", "jab"}});
-  for (unsigned seed = 0; seed < 20; ++seed) {
+  for (unsigned seed = 0; seed < 30; ++seed) {
     Match match({{odd, odd}}, {{pet()}}, seed);
-    for (int blows = 1; blows <= 3; ++blows) {
-      match.autoMove();
 
-      EXPECT_LE(match.health(ENEMY), 1000 - 50 * blows);
-      EXPECT_EQ(match.health(FRIEND), 1000);
-      EXPECT_EQ(match.health(SECOND_FRIEND), 1000);
-      if (match.turn() == ENEMY.side) match.use("rest");
-    }
+    match.as(FRIEND).autoMove();
+    match.as(ENEMY).use("rest");
+    match.as(SECOND_FRIEND).autoMove();
+
+    EXPECT_LE(match.health(ENEMY), FULL_HEALTH - 2 * 50);
+    EXPECT_EQ(match.health(FRIEND), FULL_HEALTH);
+    EXPECT_EQ(match.health(SECOND_FRIEND), FULL_HEALTH);
   }
 }
 
 TEST(CombatAutoPlay, PassesRatherThanHarmOwnTeam) {
-  Fighter harmful = pet({.skills = {}});
-  harmful.skills[0] = "quake";
-  Match match({{harmful}});
+  Match match({{pet({.skills = {"quake"}})}});  // damages its own team
 
-  match.autoMove();
+  match.as(FRIEND).autoMove();
 
-  EXPECT_EQ(match.health(FRIEND), 1000);
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH);
   EXPECT_EQ(match.actingPet(), ENEMY);
 }
 
