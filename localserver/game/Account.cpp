@@ -34,10 +34,18 @@ Json logInByEmail(Session& session, const ServerObject& request) {
   return enter(session, request, player);
 }
 
+const Player& playerWithLogin(Server& server, const std::string& login) {
+  const Player* player = server.accounts.withLogin(login);
+  if (!player) throw std::runtime_error("the log-in " + login + " is missing or damaged");
+  return *player;
+}
+
 // Sets up one of the test users in platformUsers.json. Does nothing for other users.
+//
+// The file contains either the login of an existing player, or the starting state of a new one.
 void addPlatformUser(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
-  if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
+  if (user.is_string()) server.accounts.link(login, token, playerWithLogin(server, user));
   if (user.is_object()) {
     const Json state = stateLike(server, user);
     server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
@@ -58,13 +66,15 @@ PlatformLogin checkLogin(Session& session, int platform, const std::string& id,
   if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
   constexpr std::size_t MAX_LENGTH = 200;
   if (id.size() > MAX_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  if (id.empty()) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
 
   const std::string name = std::to_string(platform) + "/" + id;
   Accounts& accounts = session.server.accounts;
   if (!accounts.exists(name)) addPlatformUser(session.server, name, token);
+
   Player* player = accounts.find(name, token);
   const bool isTokenWrong = !player && accounts.exists(name);
-  if (id.empty() || isTokenWrong) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  if (isTokenWrong) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
   return {name, token, player};
 }
 
@@ -111,16 +121,20 @@ Json linkPlatform(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
+// Lets the user choose one of the two players that linkPlatform() has returned. From now on, both
+// logins lead to that player.
 Json choosePlayer(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request), link = readLink(session, request);
-  const int chosen = request.getInteger(CHARACTER_ID);
-  for (const Player* player : {user.player, link.player}) {
-    if (!player || player->id != chosen) continue;
-    session.server.accounts.link(user.name, user.token, *player);
-    session.server.accounts.link(link.name, link.token, *player);
-    return Json::object();
-  }
-  throw Refusal{ErrorCode::INVALID_PLAYER};
+  const int chosenId = request.getInteger(CHARACTER_ID);
+  const Player* chosen = nullptr;
+  if (user.player && user.player->id == chosenId) chosen = user.player;
+  if (link.player && link.player->id == chosenId) chosen = link.player;
+  if (!chosen) throw Refusal{ErrorCode::INVALID_PLAYER};
+
+  Accounts& accounts = session.server.accounts;
+  accounts.link(user.name, user.token, *chosen);
+  accounts.link(link.name, link.token, *chosen);
+  return Json::object();
 }
 
 Json create(Session& session, const ServerObject& request) {
@@ -164,6 +178,7 @@ Json disconnect(Session& session, const ServerObject&) {
   return nullptr;
 }
 
+// For requests that only notify the server.
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 // Reads a password from the rest of the line. Throws an exception if it can't be typed into the
@@ -171,7 +186,8 @@ Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 std::string readPassword(std::istream& words) {
   std::string password;
   std::getline(words >> std::ws, password);
-  if (!isName(password))
+  const bool canBeTyped = isName(password);  // the form accepts the same characters as for names
+  if (!canBeTyped)
     throw std::runtime_error("a password has 1 to 45 characters: letters, digits, - and _");
   return password;
 }
@@ -181,12 +197,6 @@ void requireSecret(const Server& server, const std::string& password) {
   const std::string published = server.readAccountFile("newcomer.json").at("password");
   if (password == published || password == server.settings.adminPassword)
     throw std::runtime_error("your friends know this password, so choose another one");
-}
-
-const Player& playerWithLogin(Server& server, const std::string& login) {
-  const Player* player = server.accounts.withLogin(login);
-  if (!player) throw std::runtime_error("the log-in " + login + " is missing or damaged");
-  return *player;
 }
 
 void setPassword(Server& server, const std::string& login, const std::string& password) {

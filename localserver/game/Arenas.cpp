@@ -50,9 +50,9 @@ Lineup readyTeam(const EventRun& run, const Player& player) {
   return team;
 }
 
-// Removes one opponent for each of the AIMS from the pool. Returns these opponents, weakest first.
+// Takes one opponent for each of the AIMS out of the pool. Returns these opponents, weakest first.
 // `turn` selects one of the candidates closest to the aim.
-std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
+std::vector<Lineup> takeOpponents(std::vector<Lineup>& pool, int power, int turn) {
   std::vector<Lineup> chosen;
   for (double aim : AIMS) {
     if (pool.empty()) break;
@@ -79,26 +79,32 @@ std::vector<Lineup> poolFor(const EventRun& run, const Player& player, int power
   return pool;
 }
 
-// Chooses new opponents. This is deliberately not random, so that a player who leaves and comes
-// back gets the same opponents.
+// Chooses opponents for a team of this power. This is deliberately not random, so that a player who
+// leaves and comes back gets the same opponents.
+std::vector<Lineup> chooseOpponents(const EventRun& run, const Player& player, int power) {
+  std::vector<Lineup> pool = poolFor(run, player, power);
+  const Json standing = run.standingOf(player);
+  const int fights = standing.at(EVENT_WINS).get<int>() + standing.at(EVENT_LOSSES).get<int>();
+
+  // After a repick, take the opponents that were already offered out of the pool first. Start again
+  // when the whole pool has been used.
+  const int offersInPool = std::max<int>(pool.size() / std::size(AIMS), 1);
+  const int oldOffers = standing.value(EVENT_REPICK, 0) % offersInPool;
+  for (int i = 0; i < oldOffers; ++i) takeOpponents(pool, power, fights);
+  return takeOpponents(pool, power, fights);
+}
+
+// Offers new opponents to the player's current team.
 void makeOffer(const EventRun& run, const Player& player) {
   const Lineup team = readyTeam(run, player);
-  std::vector<Lineup> pool = poolFor(run, player, team.power);
-  Json& standing = run.editStanding(player);
-  const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
-
-  // After a repick, skip the opponents that were already offered. Start again when the whole pool
-  // has been used.
-  const int offersInPool = std::max<int>(pool.size() / std::size(AIMS), 1);
-  const int skippedOffers = standing.value(EVENT_REPICK, 0) % offersInPool;
-  for (int i = 0; i < skippedOffers; ++i) draw(pool, team.power, fights);
-  const std::vector<Lineup> chosen = draw(pool, team.power, fights);
-
-  standing[OFFERED_TO] = team.uids;
-  Json& offer = standing[OFFER] = Json::array();
-  for (const Lineup& opponent : chosen)
+  Json offer = Json::array();
+  for (const Lineup& opponent : chooseOpponents(run, player, team.power))
     offer.push_back(
         {{"opponent", opponent.owner->id}, {"uids", opponent.uids}, {"power", opponent.power}});
+
+  Json& standing = run.editStanding(player);
+  standing[OFFERED_TO] = team.uids;
+  standing[OFFER] = offer;
 }
 
 // Returns the opponents that the player can fight now.
@@ -144,7 +150,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   return stateOf(run, player);
 }
 
-Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
+Json onTeamSaved(Session& session, const EventRun& run, const ServerObject&) {
   makeOffer(run, *session.player);
   return stateOf(run, *session.player);
 }
@@ -179,46 +185,65 @@ void startRest(const EventRun& run, const Player& player, const std::vector<int>
   run.editStanding(player)[EVENT_COOLDOWNS] = rests;
 }
 
-// Starts a fight, which uses up the offer. The pets have to rest afterwards, no matter how the
-// fight ends.
-Json battle(Session& session, const EventRun& run, const ServerObject& request) {
-  Server& server = session.server;
-  const Player& player = *session.player;
+// Returns the opponent with this index in the offer. Throws a Refusal if there is none.
+Lineup offeredOpponent(const EventRun& run, const Player& player, int index) {
   const std::vector<Lineup> offer = offerTo(run, player);
-  const std::size_t index = request.getInteger(EVENT_OPPONENTS);
-  if (index >= offer.size()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  const Lineup& enemy = offer[index];
-  const Lineup team = readyTeam(run, player);
-  const bool isOfferForTeam = run.standingOf(player).value(OFFERED_TO, Json()) == team.uids;
-  if (!isOfferForTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const bool isOffered = index >= 0 && index < std::ssize(offer);
+  if (!isOffered) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  return offer[index];
+}
 
-  const Json before = run.standingOf(player);
+// Uses up the offer, and lets the team rest. The price of a repick starts again at its lowest.
+void useOffer(const EventRun& run, const Player& player, const Lineup& team) {
   startRest(run, player, team.uids);
   Json& standing = run.editStanding(player);
   standing[EVENT_REPICK] = 0;
   standing.erase(OFFER);
+}
 
-  const double points = (team.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
-  const auto undo = [before](const EventRun& run, const Player& player) {
-    Json& standing = run.editStanding(player);
-    standing[OFFER] = before.at(OFFER);
-    standing[EVENT_REPICK] = before.value(EVENT_REPICK, 0);
-    standing[EVENT_COOLDOWNS] = before.value(EVENT_COOLDOWNS, Json::array());
+// Undoes useOffer() after a cancelled fight. `before` is the standing from before the fight.
+void returnOffer(const EventRun& run, const Player& player, const Json& before) {
+  Json& standing = run.editStanding(player);
+  standing[OFFER] = before.at(OFFER);
+  standing[EVENT_REPICK] = before.value(EVENT_REPICK, 0);
+  standing[EVENT_COOLDOWNS] = before.value(EVENT_COOLDOWNS, Json::array());
+}
+
+// Starts a fight against one of the offered opponents.
+Json battle(Session& session, const EventRun& run, const ServerObject& request) {
+  Server& server = session.server;
+  const Player& player = *session.player;
+  const Lineup enemy = offeredOpponent(run, player, request.getInteger(EVENT_OPPONENTS));
+  const Lineup team = readyTeam(run, player);
+  const Json before = run.standingOf(player);
+  const bool isOfferForTeam = before.value(OFFERED_TO, Json()) == team.uids;
+  if (!isOfferForTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+
+  useOffer(run, player, team);
+  const auto refund = [before](const EventRun& run, const Player& player) {
+    returnOffer(run, player, before);
   };
+
+  const double points = (team.power + enemy.power) * multiplierOf(before.at(EVENT_STREAK));
   startDuel(session, run, fightersOf(server, player, team.uids), *enemy.owner,
-            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(points))}, undo);
+            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(points))},
+            refund);
   return Json::object();
 }
 
 // Ends a pet's rest in return for diamonds.
 Json recharge(const EventRun& run, Player& player, int uid) {
-  Json rests = restsOf(run, player);
-  const auto ended = std::erase_if(rests.get_ref<Json::array_t&>(),
-                                   [&](const Json& rest) { return rest.at(PET_UID) == uid; });
-  if (ended == 0) throw Refusal{ErrorCode::NO_COOLDOWN};
+  const Json rests = restsOf(run, player);
+  Json others = Json::array();
+  for (const Json& rest : rests)
+    if (rest.at(PET_UID) != uid) others.push_back(rest);
+  const bool isResting = others.size() < rests.size();
+  if (!isResting) throw Refusal{ErrorCode::NO_COOLDOWN};
 
-  run.editStanding(player)[EVENT_COOLDOWNS] = rests;
-  return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
+  // The data file spells the name of the price like this.
+  const Json reply = payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
+  run.editStanding(player)[EVENT_COOLDOWNS] = others;
+  return reply;
 }
 
 // Lists the points of the guild's members in the current run, even if the player entered an earlier
@@ -229,7 +254,8 @@ Json listMembers(Session& session, const EventRun& entered) {
   return {{LEADERBOARD_LIST, playerRows(session.server, contributions(run, guild.id()))}};
 }
 
-Json custom(Session& session, const EventRun& run, const ServerObject& request) {
+// Handles the requests that only arenas have.
+Json doCustomAction(Session& session, const EventRun& run, const ServerObject& request) {
   const int action = request.getInteger(EVENT_CUSTOM_ACTION);
   Json reply;
   if (action == EventCustomAction::CUSTOM_REMOVE_COOLDOWN)
@@ -245,7 +271,7 @@ Json custom(Session& session, const EventRun& run, const ServerObject& request) 
 }
 
 int residentWin(const EventRun& run, const Player& resident) {
-  return fullPowerOf(run.server(), resident, run.teamSize());
+  return powerOfStrongest(run.teamSize(), run.server(), resident);
 }
 
 EventKind arena(int type, const char* link, const char* book, int battleType, int team) {
@@ -259,9 +285,9 @@ EventKind arena(int type, const char* link, const char* book, int battleType, in
           .residentWin = residentWin,
           .enter = enter,
           .battle = battle,
-          .teamSaved = teamSaved,
+          .onTeamSaved = onTeamSaved,
           .repick = repick,
-          .custom = custom,
+          .custom = doCustomAction,
           .flee = flee};
 }
 

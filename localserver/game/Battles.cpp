@@ -31,18 +31,20 @@ Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   fighter.stats = statsOf(server, pet, owner);
   fighter.element = definition.attribute("type").value();
 
-  // Use the skills in the current data file, because the pet's record may contain older ones.
-  const Json record = owner ? petRecord(server, pet.at(PET_ID)) : pet;
-  Json& usable = pet.at(PET_SKILL_SLOTS);
-  usable = Json::array();
-  for (int id : record.at(PET_SKILL_SLOTS)) {
+  // The record of a player's pet may contain the skills of an older data file.
+  Json skillIds = pet.at(PET_SKILL_SLOTS);
+  if (owner) skillIds = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
+
+  Json usableIds = Json::array();
+  for (int id : skillIds) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);
-    const bool learnt = !owner || hasLearnt(pet, skill);
-    if (!skill || !learnt) continue;
+    const bool isUsable = skill && (!owner || hasLearnt(pet, skill));
+    if (!isUsable) continue;
 
     fighter.skills[id] = skill.attribute("link").value();
-    usable.push_back(id);
+    usableIds.push_back(id);
   }
+  pet[PET_SKILL_SLOTS] = usableIds;
   fighter.record = std::move(pet);
   return fighter;
 }
@@ -116,6 +118,18 @@ double boostOf(const Server& server, const Player& player, const char* kind) {
   }
   return sum;
 }
+
+// Returns a few random items from the pool. The same item can be drawn more than once.
+std::vector<Item> drawItems(const std::vector<Item>& pool, int draws, unsigned seed) {
+  std::vector<Item> drawn;
+  if (pool.empty()) return drawn;
+
+  std::mt19937 random(seed);
+  for (int i = 0; i < draws; ++i) drawn.push_back(pool[random() % pool.size()]);
+  return drawn;
+}
+
+int multiplied(int amount, double factor) { return static_cast<int>(std::lround(amount * factor)); }
 
 }  // namespace
 
@@ -193,24 +207,25 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
 Json giveSpoils(const Server& server, Player& player, const Spoils& spoils) {
   const Loot loot = readLoot(server, spoils.tables);
   std::vector<Item> items = loot.currencies;
-  std::mt19937 random(nextSeed(player));
-  for (int i = 0; i < spoils.draws && !loot.pool.empty(); ++i)
-    items.push_back(loot.pool[random() % loot.pool.size()]);
+  std::ranges::copy(drawItems(loot.pool, spoils.draws, nextSeed(player)),
+                    std::back_inserter(items));
   const Json received = giveRewards(server, player, items);
 
   const double goldFactor =
       1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold");
   const double experienceFactor =
       1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp");
-  const int gold = static_cast<int>(std::lround(loot.gold * goldFactor));
-  const int experience = static_cast<int>(std::lround(spoils.experience * experienceFactor));
+  const int gold = multiplied(loot.gold, goldFactor);
+  const int experience = multiplied(spoils.experience, experienceFactor);
+  const int battlePoints = spoils.experience;  // the same number, but without bonuses
+
   give(server, player, {CURRENCY, GOLD, gold});
   give(server, player, {CURRENCY, EXPERIENCE, experience});
-  give(server, player, {CURRENCY, BATTLE_POINTS, spoils.experience});
+  give(server, player, {CURRENCY, BATTLE_POINTS, battlePoints});
   return {{ITEM_LIST, received},
           {BATTLE_GOLD, gold},
           {BATTLE_EXP, experience},
-          {BATTLE_BPS, spoils.experience}};
+          {BATTLE_BPS, battlePoints}};
 }
 
 }  // namespace localserver

@@ -8,22 +8,36 @@
 
 namespace localserver {
 
-std::string today() { return dateText(Loop::wallClock()).substr(0, 10); }
-double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; }
-bool isFarAhead(double time) { return time > Loop::wallClock() + 32 * DAY; }
+std::string today() {
+  constexpr std::size_t DATE_LENGTH = 10;  // the time of day follows
+  return dateText(Loop::wallClock()).substr(0, DATE_LENGTH);
+}
+
+double nextMidnight() {
+  const double daysSince1970 = std::floor(Loop::wallClock() / DAY);
+  return (daysSince1970 + 1) * DAY;
+}
+
+bool isFarAhead(double time) {
+  constexpr double MONTH = 32 * DAY;  // longer than any month
+  return time > Loop::wallClock() + MONTH;
+}
 
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number) {
-  for (pugi::xml_node child = list.last_child(); child; child = child.previous_sibling())
-    if (const auto found = child.attribute(attribute); found && toInt(found.value()) == number)
-      return child;
+  // Search from the end, because clients use the last record if a number is repeated.
+  for (pugi::xml_node child = list.last_child(); child; child = child.previous_sibling()) {
+    const pugi::xml_attribute found = child.attribute(attribute);
+    if (found && toInt(found.value()) == number) return child;
+  }
   return {};
 }
 
 pugi::xml_node tierFor(const XMLReader::Elements& tiers, int number) {
-  for (const pugi::xml_node& tier : tiers)
-    if (tier.attribute("min").as_int(INT_MIN) <= number &&
-        number <= tier.attribute("max").as_int(INT_MAX))
-      return tier;
+  for (const pugi::xml_node& tier : tiers) {
+    const int least = tier.attribute("min").as_int(INT_MIN);
+    const int most = tier.attribute("max").as_int(INT_MAX);
+    if (least <= number && number <= most) return tier;
+  }
   return {};
 }
 

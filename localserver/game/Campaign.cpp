@@ -177,10 +177,9 @@ Json rewardVictory(const Server& server, const BattleEnd& end, const NodeId& id)
   return results;
 }
 
-enum class Fee { ENERGY, NONE };
-
-// Starts the next battle of a node. Returns the player's remaining energy for the reply.
-Json fight(Session& session, const NodeId& id, Fee fee) {
+// Returns the settings of a node's next battle. Throws a Refusal if the player can't fight it now.
+// `energyCost` is refunded if the battle is cancelled.
+BattleTerms termsFor(Session& session, const NodeId& id, int energyCost) {
   Server& server = session.server;
   Player& player = *session.player;
   const Trail trail(server, player, id.zone, id.difficulty);
@@ -191,24 +190,32 @@ Json fight(Session& session, const NodeId& id, Fee fee) {
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
 
-  const int cost = fee == Fee::ENERGY ? node.attribute("energy").as_int() : 0;
-  const Json energy = spend(server, player, ENERGY, cost);
-  player.state()[CHARACTER_ZONE_ID] = id.zone;
-  player.state()[CHARACTER_ZONE_DIFFICULTY] = id.difficulty;
-
   const auto onEnd = [&server, id](const BattleEnd& end) {
     return end.won ? rewardVictory(server, end, id) : Json();
   };
-  const auto refund = [&server, cost](Player& player) { spend(server, player, ENERGY, -cost); };
-  BattleTerms terms{.type = BattleType::TYPE_NODE,
-                    .keys = {{ZONE_ID, id.zone},
-                             {ZONE_DIFFICULTY, id.difficulty},
-                             {ZONE_NODE_ID, id.node},
-                             {ZONE_NODE_BATTLE_INDEX, index}},
-                    .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
-                    .onEnd = onEnd,
-                    .refund = refund,
-                    .mayRevive = true};
+  const auto refund = [&server, energyCost](Player& player) {
+    spend(server, player, ENERGY, -energyCost);
+  };
+  return {.type = BattleType::TYPE_NODE,
+          .keys = {{ZONE_ID, id.zone},
+                   {ZONE_DIFFICULTY, id.difficulty},
+                   {ZONE_NODE_ID, id.node},
+                   {ZONE_NODE_BATTLE_INDEX, index}},
+          .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
+          .onEnd = onEnd,
+          .refund = refund,
+          .mayRevive = true};
+}
+
+// Starts a node's next battle. Returns the player's remaining energy for the reply.
+Json fight(Session& session, const NodeId& id, int energyCost) {
+  Server& server = session.server;
+  Player& player = *session.player;
+  BattleTerms terms = termsFor(session, id, energyCost);
+  const Json energy = spend(server, player, ENERGY, energyCost);
+
+  player.state()[CHARACTER_ZONE_ID] = id.zone;
+  player.state()[CHARACTER_ZONE_DIFFICULTY] = id.difficulty;
   if (id.difficulty == STORY) adaptToTutorial(terms, player, id.zone, id.node);
   startBattle(server, std::move(terms));
   return energy;
@@ -218,7 +225,9 @@ Json enterNode(Session& session, const ServerObject& request) {
   const NodeId id{.zone = request.getInteger(ZONE_ID),
                   .difficulty = request.getInteger(ZONE_DIFFICULTY),
                   .node = request.getInteger(ZONE_NODE_ID)};
-  return fight(session, id, Fee::ENERGY);
+  const Trail trail(session.server, *session.player, id.zone, id.difficulty);
+  const int energyCost = trail.node(id.node).attribute("energy").as_int();
+  return fight(session, id, energyCost);
 }
 
 // Resets the victories in a zone, but keeps its stars and everything that it has unlocked.
@@ -245,7 +254,8 @@ void sendIntoBattle(Server& server, std::istream& words) {
   const NodeId id{.zone = readWord<int>(words),
                   .difficulty = readWord<int>(words),
                   .node = readWord<int>(words)};
-  fight(*session, id, Fee::NONE);
+  constexpr int NO_ENERGY = 0;
+  fight(*session, id, NO_ENERGY);
 }
 
 const Answers answers{{ServerPlugin::GAME_DALC, GameDALC::NODE_BATTLE, enterNode},

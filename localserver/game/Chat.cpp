@@ -1,6 +1,7 @@
 #include "localserver/game/Chat.h"
 
 #include <cmath>
+#include <functional>
 
 #include "dalcs/ChatDALC.h"
 #include "es/EsConstants.h"
@@ -70,6 +71,26 @@ Json lineOf(Server& server, const Player& sender, const std::string& text) {
   return line;
 }
 
+// Checks the length of a chat message, the sender's message rate, and whether the sender is muted.
+// If everything is allowed, calls `deliver` with the message. Returns null, or the fields of the
+// error for a muted sender.
+Json deliverMessage(Session& session, const ServerObject& request,
+                    const std::function<void(const Json& line)>& deliver) {
+  Server& server = session.server;
+  const Player& sender = *session.player;
+  const std::string& text = request.getString(CHAT_MESSAGE);
+  if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  enforceChatRate(server, sender);
+
+  Json mute = muteOf(server, sender.id);
+  if (!mute.is_null()) {
+    mute[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
+    return mute;
+  }
+  deliver(lineOf(server, sender, text));
+  return nullptr;
+}
+
 // Adds a message to a list that keeps only the newest ones.
 void addToHistory(Json& lines, const Json& line) {
   lines.push_back(line);
@@ -85,17 +106,22 @@ void letResidentAnswer(Server& server, const Player& player) {
   if (channelOf(resident) == channelOf(player)) OVERHEARD.add(server, resident, player.id);
 }
 
+void pushToChannel(Server& server, const Json& channel, const Json& line) {
+  for (const Ref<Session>& each : server.sessions)
+    if (each->player && channelOf(*each->player) == channel)
+      each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
+}
+
 // Sends a message to everybody in the sender's channel.
 Json sayToWorld(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& sender = *session.player;
-  return checkMessage(session, request, [&](const Json& line) {
-    for (const Ref<Session>& each : server.sessions)
-      if (each->player && channelOf(*each->player) == channelOf(sender))
-        each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
+  return deliverMessage(session, request, [&](const Json& line) {
+    pushToChannel(server, channelOf(sender), line);
 
-    const bool isAlone = sender.session && server.sessions.size() == 1;
-    if (isAlone) letResidentAnswer(server, sender);
+    // Residents don't answer each other. They have no session.
+    const bool isPlayerAlone = sender.session && server.sessions.size() == 1;
+    if (isPlayerAlone) letResidentAnswer(server, sender);
   });
 }
 
@@ -125,15 +151,14 @@ Json whisper(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& sender = *session.player;
   const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
-  int error = 0;
-  const Json muted = checkMessage(session, request, [&](const Json& line) {
-    error = deliverWhisper(server, sender, recipient, line);
-  });
-
   const Json line = lineOf(server, sender, request.getString(CHAT_MESSAGE));
   Json reply = withPartner(server, line, recipient);
-  if (error != 0) reply[ACTION_ERROR] = error;
-  if (!muted.is_null()) reply.update(muted);
+
+  const Json muteError = deliverMessage(session, request, [&](const Json& message) {
+    const int error = deliverWhisper(server, sender, recipient, message);
+    if (error != 0) reply[ACTION_ERROR] = error;
+  });
+  if (!muteError.is_null()) reply.update(muteError);
   return reply;
 }
 
@@ -143,6 +168,11 @@ std::string talkOf(int one, int other) {
   return std::to_string(lower) + "-" + std::to_string(higher);
 }
 
+// Nobody can ignore the staff.
+bool isIgnoredBy(const Server& server, const Player& player, const Player& sender) {
+  return staffRankOf(sender) == 0 && IGNORED.has(server, player, sender.id);
+}
+
 // Sends a message to a friend, who can also read it later.
 Json sayToFriend(Session& session, const ServerObject& request) {
   Server& server = session.server;
@@ -150,14 +180,12 @@ Json sayToFriend(Session& session, const ServerObject& request) {
   const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (!areFriends(server, sender, recipient)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
 
-  return checkMessage(session, request, [&](Json line) {
+  return deliverMessage(session, request, [&](Json line) {
     line[MESSAGE_RECIPIENT] = recipient.id;
     push(sender, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
+    // Clients hide the messages of ignored players themselves.
     push(recipient, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-
-    // Nobody can ignore the staff.
-    const bool isIgnored = staffRankOf(sender) == 0 && IGNORED.has(server, recipient, sender.id);
-    if (!isIgnored) MISSED.add(server, recipient, sender.id);
+    if (!isIgnoredBy(server, recipient, sender)) MISSED.add(server, recipient, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
     Json& talk = server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id));
@@ -234,7 +262,8 @@ Json unmute(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Returns the players who are muted at the moment. Only for the staff.
+// Returns the players who are muted at the moment, or no list if there are none. Only for the
+// staff.
 Json listMuted(Session& session, const ServerObject&) {
   Server& server = session.server;
   if (staffRankOf(*session.player) == 0) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
@@ -242,7 +271,9 @@ Json listMuted(Session& session, const ServerObject&) {
   Json reply = Json::object();
   for (const auto& [id, record] : server.accounts.shelf(MUTES).all()) {
     Json entry = muteOf(server, id);
-    if (entry.is_null()) continue;
+    const bool isOver = entry.is_null();
+    if (isOver) continue;
+
     entry.update(whoIs(server, playerWithId(server, id)));
     reply[CHAT_LIST].push_back(entry);
   }
@@ -286,16 +317,17 @@ void chatter(Server& server, Player& resident) {
         {{CHAT_MESSAGE, nextSaying(server, "world")}});
 }
 
-// Answers the player who has waited longest in this circle, with the same kind of message.
-void answerFirst(Server& server, Player& resident, const Circle& writers, Action message) {
+// Lets a resident answer one of the players who have written to them: the one who has waited
+// longest. `kind` is the kind of message that these players have sent.
+void answerFirst(Server& server, Player& resident, const Circle& writers, Action kind) {
   const std::vector<int> waiting = writers.of(server, resident);
   if (waiting.empty()) return;
 
-  const int id = waiting.front();
-  writers.remove(server, resident, id);
-  const std::string name = whoIs(server, playerWithId(server, id)).at(CHARACTER_NAME);
-  actAs(server, resident, DALC, message,
-        {{CHARACTER_ID, id}, {CHAT_MESSAGE, nextSaying(server, "answers", name)}});
+  const int writer = waiting.front();
+  writers.remove(server, resident, writer);
+  const std::string name = whoIs(server, playerWithId(server, writer)).at(CHARACTER_NAME);
+  actAs(server, resident, DALC, kind,
+        {{CHARACTER_ID, writer}, {CHAT_MESSAGE, nextSaying(server, "answers", name)}});
 }
 
 void answerLines(Server& server, Player& resident) {
@@ -307,23 +339,6 @@ void answerLines(Server& server, Player& resident) {
 const Habits habits{{"chat", 210, chatter}, {"answer", 5, answerLines}};
 
 }  // namespace
-
-Json checkMessage(Session& session, const ServerObject& request,
-                  const std::function<void(Json line)>& deliver) {
-  Server& server = session.server;
-  const Player& sender = *session.player;
-  const std::string& text = request.getString(CHAT_MESSAGE);
-  if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  enforceChatRate(server, sender);
-
-  Json mute = muteOf(server, sender.id);
-  if (!mute.is_null()) {
-    mute[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
-    return mute;
-  }
-  deliver(lineOf(server, sender, text));
-  return nullptr;
-}
 
 void deleteMessages(Server& server, const Player& one, const Player& other) {
   server.accounts.shelf(TALKS).erase(talkOf(one.id, other.id));

@@ -31,9 +31,15 @@ struct Result {
   int change, otherChange;
 };
 
-// Changes the player's points, adds the fight to the top of their history, and returns that entry.
-Json addToHistory(const EventRun& run, const Player& player, const Player& other,
-                  const Result& result) {
+void addToHistory(Json& standing, const Json& entry) {
+  Json& history = standing.at(EVENT_HISTORY);
+  history.insert(history.begin(), entry);  // the newest fight comes first
+  if (history.size() > MAX_HISTORY_LENGTH) history.erase(history.size() - 1);
+}
+
+// Changes the player's points, and adds the fight to their history. Returns the new entry.
+Json bookResult(const EventRun& run, const Player& player, const Player& other,
+                const Result& result) {
   Json& standing = run.editStanding(player);
   const int points = standing.at(EVENT_POINTS);
   const int change = std::max(result.change, -points);  // nobody falls below 0 points
@@ -45,13 +51,18 @@ Json addToHistory(const EventRun& run, const Player& player, const Player& other
                       {EVENT_HISTORY_ENEMY_CHARID, other.id},
                       {EVENT_HISTORY_ENEMY_POINT_CHANGE, result.otherChange},
                       {EVENT_HISTORY_WINNER, result.won}};
-  Json& history = standing.at(EVENT_HISTORY);
-  history.insert(history.begin(), entry);
-  if (history.size() > MAX_HISTORY_LENGTH) history.erase(history.size() - 1);
+  addToHistory(standing, entry);
   return entry;
 }
 
 enum class Defense { HELD, LOST };
+
+// Returns the result for the defender, who is the "enemy" in the stakes.
+Result resultFor(Defense outcome, const Stakes& stakes) {
+  if (outcome == Defense::HELD)
+    return {.won = true, .change = stakes.enemyWin, .otherChange = -stakes.lose};
+  return {.won = false, .change = -stakes.enemyLose, .otherChange = stakes.win};
+}
 
 // Changes the defender's points, and notifies them. Only players who have entered the event can win
 // or lose points as defenders.
@@ -60,13 +71,9 @@ void bookDefense(const EventRun& run, const Player& defender, const Player& atta
   const bool isForPoints = stakes.enemyWin != 0 || stakes.enemyLose != 0;
   if (!run.hasEntered(defender) || !isForPoints) return;
 
-  Result result{.won = false, .change = -stakes.enemyLose, .otherChange = stakes.win};
-  if (outcome == Defense::HELD)
-    result = {.won = true, .change = stakes.enemyWin, .otherChange = -stakes.lose};
-  const Json entry = addToHistory(run, defender, attacker, result);
-
+  const Json entry = bookResult(run, defender, attacker, resultFor(outcome, stakes));
   const int change = entry.at(EVENT_HISTORY_PLAYER_POINT_CHANGE);
-  tell(defender, {result.won ? Notice::GAUNTLET_WON : Notice::GAUNTLET_LOST, attacker,
+  tell(defender, {outcome == Defense::HELD ? Notice::GAUNTLET_WON : Notice::GAUNTLET_LOST, attacker,
                   std::to_string(std::abs(change))});
 }
 
@@ -76,11 +83,13 @@ struct Defeat {
   int streak;  // before the defeat
 };
 
-// Records a defeat. Returns what undoDefeat() needs.
+// Subtracts the lost points, and records the defeat. Returns what undoDefeat() needs.
 Defeat bookDefeat(const EventRun& run, const Player& player, const Player& opponent,
                   const Stakes& stakes) {
-  const Result result{.won = false, .change = -stakes.lose, .otherChange = stakes.enemyWin};
-  const Json entry = addToHistory(run, player, opponent, result);
+  const Json entry =
+      bookResult(run, player, opponent,
+                 {.won = false, .change = -stakes.lose, .otherChange = stakes.enemyWin});
+
   Json& standing = run.editStanding(player);
   const int streak = standing.at(EVENT_STREAK);
   standing[EVENT_STREAK] = 0;
@@ -105,8 +114,8 @@ void bookVictory(const EventRun& run, const Player& player, const Player& oppone
   Json& standing = run.editStanding(player);
   addTo(standing, EVENT_WINS, 1);
   addTo(standing, EVENT_STREAK, 1);
-  addToHistory(run, player, opponent,
-               {.won = true, .change = stakes.win, .otherChange = -stakes.enemyLose});
+  bookResult(run, player, opponent,
+             {.won = true, .change = stakes.win, .otherChange = -stakes.enemyLose});
 }
 
 // A running battle, which has been recorded as a defeat.
@@ -135,13 +144,26 @@ Json winDuel(const EventRun& run, Player& player, const Duel& duel) {
 // defeat.
 Json endDuel(Server& server, const Duel& duel, const BattleEnd& end) {
   const std::optional<EventRun> run = EventRun::stored(server, duel.run);
-  if (!run) return end.won ? Json::object() : Json();
+  if (run) {
+    reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
+    const Defense defense = end.won ? Defense::LOST : Defense::HELD;
+    if (!run->isOver()) bookDefense(*run, duel.opponent, end.player, defense, duel.stakes);
+  }
 
-  reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
-  const Defense defense = end.won ? Defense::LOST : Defense::HELD;
-  if (!run->isOver()) bookDefense(*run, duel.opponent, end.player, defense, duel.stakes);
   if (!end.won) return nullptr;
+  if (!run) return Json::object();  // the run no longer exists, so there are no rewards
   return winDuel(*run, end.player, duel);
+}
+
+// Returns the pets that defend for a player who is attacked, or nothing if there are too few.
+std::optional<Lineup> defendersOf(const Server& server, const Player& owner, int team, int size) {
+  Lineup saved = lineupOf(server, owner, team, size);
+  if (std::ssize(saved.uids) == size) return saved;
+
+  Lineup campaignTeam = lineupOf(server, owner, PetTeam::TYPE_ATTACK, size);
+  const int smallest = isResident(owner) ? 1 : size;  // residents may fight with fewer pets
+  if (std::ssize(campaignTeam.uids) < smallest) return {};
+  return campaignTeam;
 }
 
 }  // namespace
@@ -162,13 +184,13 @@ Lineup lineupOf(const Server& server, const Player& owner, int team, int size) {
   return lineup;
 }
 
-int fullPowerOf(const Server& server, const Player& player, int size) {
+int powerOfStrongest(int count, const Server& server, const Player& player) {
   std::vector<int> powers;
   for (const Json& pet : player.state().at(CHARACTER_PETS))
     powers.push_back(powerOf(statsOf(server, pet, &player)));
 
   std::ranges::sort(powers, std::greater());
-  const auto counted = std::min<std::size_t>(size, powers.size());
+  const auto counted = std::min<std::size_t>(count, powers.size());
   return std::accumulate(powers.begin(), powers.begin() + counted, 0);
 }
 
@@ -182,12 +204,8 @@ std::vector<Lineup> opponentsFor(const EventRun& run, const Player& player, int 
   std::vector<Lineup> opponents;
   for (const Player* other : others) {
     if (other == &player) continue;
-    Lineup lineup = lineupOf(server, *other, team, size);
-    const auto isFull = [&] { return std::ssize(lineup.uids) == size; };
-    if (!isFull()) lineup = lineupOf(server, *other, PetTeam::TYPE_ATTACK, size);
-    // Residents may fight with fewer pets.
-    const bool canFight = isFull() || (isResident(*other) && !lineup.uids.empty());
-    if (canFight) opponents.push_back(std::move(lineup));
+    if (const auto defenders = defendersOf(server, *other, team, size))
+      opponents.push_back(*defenders);
   }
 
   const auto distance = [&](const Lineup& opponent) { return std::abs(opponent.power - power); };
@@ -213,17 +231,16 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
                std::function<void(const EventRun& run, Player& player)> refund) {
   Server& server = session.server;
-  const Duel duel{.run = run.key(),
-                  .opponent = opponent,
-                  .stakes = stakes,
-                  .defeat = bookDefeat(run, *session.player, opponent, stakes)};
+  // Players who leave the battle keep this defeat. A victory replaces it.
+  const Defeat defeat = bookDefeat(run, *session.player, opponent, stakes);
+  const Duel duel{.run = run.key(), .opponent = opponent, .stakes = stakes, .defeat = defeat};
 
   const auto onEnd = [&server, duel](const BattleEnd& end) { return endDuel(server, duel, end); };
   const auto onCallOff = [&server, duel, refund = std::move(refund)](Player& player) {
-    const std::optional<EventRun> run = EventRun::stored(server, duel.run);
-    if (!run) return;
-    undoDefeat(*run, player, duel.defeat);
-    refund(*run, player);
+    const std::optional<EventRun> storedRun = EventRun::stored(server, duel.run);
+    if (!storedRun) return;
+    undoDefeat(*storedRun, player, duel.defeat);
+    refund(*storedRun, player);
   };
   startBattle(server, {.type = run.kind().battleType,
                        .keys = {{EVENT_ID, run.id()}},

@@ -15,8 +15,8 @@ struct Lineup {
 
 // Returns the first `size` pets of a saved team, or fewer if it isn't full.
 Lineup lineupOf(const Server& server, const Player& owner, int team, int size);
-// Returns the total power of the player's `size` strongest pets.
-int fullPowerOf(const Server& server, const Player& player, int size);
+// Returns the total power of the player's `count` strongest pets.
+int powerOfStrongest(int count, const Server& server, const Player& player);
 // Returns possible opponents, starting with those nearest to `power`. These are the residents, and
 // all players who have entered the event and have a full team. Opponents without a saved team of
 // this type use their campaign team.

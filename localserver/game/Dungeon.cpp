@@ -1,4 +1,4 @@
-// The daily dungeon, which uses the event's points to count the player's attempts.
+// The daily dungeon, in which players choose a challenge. Each battle uses up one attempt.
 
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
@@ -17,7 +17,9 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* CHALLENGE = "_challenge";  // key in a player's standing
+// Keys in a player's standing. The event has no ranking, so its points count the used attempts.
+constexpr const char* CHALLENGE = "_challenge";
+constexpr std::string_view ATTEMPTS = EVENT_POINTS;
 
 pugi::xml_node challengeOf(const EventRun& run, int id) {
   return withId(run.definition().child("challenges"), id);
@@ -33,40 +35,51 @@ Json enter(Session& session, const EventRun& run, const ServerObject& request) {
     throw Refusal{ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS};
 
   Json& standing = run.editStanding(player);
-  const int attempts = standing.at(EVENT_POINTS);
+  const int attempts = standing.at(ATTEMPTS);
   const int maxAttempts = run.definition().attribute("maxAttempts").as_int();
   if (attempts >= maxAttempts) throw Refusal{ErrorCode::EVENT_ERROR};
   standing[CHALLENGE] = id;
   return Json::object();
 }
 
-// Gives the player another attempt at the challenge, because the battle was cancelled.
+// Uses up an attempt, no matter how the battle ends. Returns the id of the chosen challenge.
+int startAttempt(const EventRun& run, const Player& player) {
+  Json& standing = run.editStanding(player);
+  if (!standing.contains(CHALLENGE)) throw Refusal{ErrorCode::EVENT_ERROR};
+  const int challenge = standing.at(CHALLENGE);
+  standing.erase(CHALLENGE);
+  addTo(standing, ATTEMPTS, 1);
+  return challenge;
+}
+
+// Undoes startAttempt(), because the battle was cancelled.
 void returnAttempt(Server& server, const std::string& runKey, int challenge, const Player& player) {
   const auto run = EventRun::stored(server, runKey);
   if (!run) return;
   Json& standing = run->editStanding(player);
   standing[CHALLENGE] = challenge;
-  addTo(standing, EVENT_POINTS, -1);
+  addTo(standing, ATTEMPTS, -1);
 }
 
-// The battle uses up an attempt when it starts, no matter how it ends.
+// Called at the end of a battle. Returns the fields of the results, or null after a defeat.
+Json endBattle(const Server& server, const Spoils& spoils, const BattleEnd& end) {
+  reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
+  if (!end.won) return nullptr;
+  return giveSpoils(server, end.player, spoils);
+}
+
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   const Player& player = *session.player;
-  Json& standing = run.editStanding(player);
-  if (!standing.contains(CHALLENGE)) throw Refusal{ErrorCode::EVENT_ERROR};
-  const int id = standing.at(CHALLENGE);
-  standing.erase(CHALLENGE);
-  addTo(standing, EVENT_POINTS, 1);
-
+  const int id = startAttempt(run, player);
   const pugi::xml_node challenge = challengeOf(run, id);
+
   const Lineup team = lineupOf(server, player, PetTeam::TYPE_DAILY_DUNGEON, run.teamSize());
   const Waves ownWaves = inTeams(server, fightersOf(server, player, team.uids));
   const Spoils spoils{.tables = challenge.attribute("loot").value(),
                       .experience = challenge.attribute("exp").as_int()};
   const auto onEnd = [&server, spoils](const BattleEnd& end) {
-    reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
-    return end.won ? giveSpoils(server, end.player, spoils) : Json();
+    return endBattle(server, spoils, end);
   };
   const auto refund = [&server, key = run.key(), id](const Player& player) {
     returnAttempt(server, key, id, player);

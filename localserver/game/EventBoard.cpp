@@ -20,11 +20,12 @@ void sortPlaces(std::vector<EventBoard::Place>& places) {
   std::ranges::stable_sort(places, std::greater(), &EventBoard::Place::points);
 }
 
-// Counts the points that the player wins from now on for this guild, or for none if it is 0.
+// Lets the points that the player wins from now on count for this guild, or for none if it is 0.
 void scoreForGuild(Server& server, const Player& player, int guild) {
   for (const EventRun& run : EventRun::all(server)) {
     if (!run.kind().byGuild || run.isOver() || !run.hasEntered(player)) continue;
     Json& standing = run.editStanding(player);
+    // Save what the player has won for each guild up to now.
     standing[LEFT_BEHIND] = sharesOf(standing);
     standing[GUILD_ID] = guild;
   }
@@ -58,12 +59,12 @@ std::map<int, int> pointsOfGuilds(const EventRun& run) {
 
 EventBoard::EventBoard(const EventRun& run)
     : run_(run), points_(run.kind().byGuild ? pointsOfGuilds(run) : pointsOfPlayers(run)) {
-  const bool hasRanking = run.kind().residentWin != nullptr;
-  if (!hasRanking) return;
+  if (!run.kind().hasRanking()) return;
 
-  const int least = run.definition().attribute("minRankPoints").as_int();
+  // More points than this are needed for a place in the ranking.
+  const int limit = run.definition().attribute("minRankPoints").as_int();
   for (const auto& [id, points] : points_)
-    if (points > least) ranked_.push_back({id, points});
+    if (points > limit) ranked_.push_back({id, points});
   sortPlaces(ranked_);
 }
 
@@ -73,14 +74,14 @@ int EventBoard::placeOf(int id) const {
   return place - ranked_.begin() + 1;
 }
 
+// Messages contain a single number for the rank, so it can be a place or a negative percentage.
 int EventBoard::rankOf(int id) const {
   const int place = placeOf(id);
   if (place == 0) return UNRANKED;
 
-  const bool hasReward = !tierFor(tiersOf(run_.definition(), "ranks"), place).empty();
-  if (hasReward) return place;
+  const bool hasOwnReward = !tierFor(tiersOf(run_.definition(), "ranks"), place).empty();
+  if (hasOwnReward) return place;
 
-  // Without a reward of its own, a place is only shown as a percentage, which is negative here.
   const double percentage = 100.0 * place / ranked_.size();
   return -static_cast<int>(std::ceil(percentage));
 }
@@ -122,18 +123,22 @@ std::vector<EventBoard::Place> contributions(const EventRun& run, int guild) {
 
 Json eventStatsOf(const EventRun& run, const Player& player) {
   const Json standing = run.standingOf(player);
-  const EventBoard board(run);
-  const bool byGuild = run.kind().byGuild;
-  const int guild = payingGuild(standing);
-
   Json stats = {{EVENT_TYPE, run.kind().type},
                 {EVENT_ID, run.id()},
-                {EVENT_RANK, board.rankOf(byGuild ? guild : player.id)},
                 {EVENT_MULTIPLIER, multiplierOf(standing.at(EVENT_STREAK))}};
   for (std::string_view key :
        {EVENT_POINTS, EVENT_STREAK, EVENT_WINS, EVENT_LOSSES, EVENT_ENTRY_PAID})
     stats[key] = standing.at(key);
-  if (byGuild) stats[EVENT_GUILD_POINTS] = board.pointsOf(guild);
+
+  const EventBoard board(run);
+  if (run.kind().byGuild) {
+    // Players without points for their guild don't share its rank.
+    const int guild = payingGuild(standing);
+    stats[EVENT_RANK] = board.rankOf(guild);
+    stats[EVENT_GUILD_POINTS] = board.pointsOf(guild);
+  } else {
+    stats[EVENT_RANK] = board.rankOf(player.id);
+  }
   return stats;
 }
 
@@ -157,6 +162,7 @@ Json guildRows(Server& server, const std::vector<EventBoard::Place>& places) {
   for (const auto& [id, points] : places) {
     const auto guild = Guild::find(server, id);
     if (!guild) continue;
+    // Clients expect guilds under the same keys as players.
     rows.push_back({{CHARACTER_ID, id},
                     {CHARACTER_NAME, guild->name()},
                     {GUILD_INITIALS, guild->initials()},

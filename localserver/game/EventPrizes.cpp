@@ -20,6 +20,7 @@ namespace {
 constexpr const char* LATE = "late";
 constexpr double KEPT = 30 * DAY;
 
+// Describes a player's result. `rank` is negative for a percentage, as in EventBoard::rankOf().
 std::string resultText(int rank, int points, bool byGuild) {
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
@@ -70,8 +71,7 @@ void pay(const EventRun& run, const std::vector<Player*>& players) {
 void settle(const EventRun& run) {
   letResidentsPlay(run);
   run.editRecord()["settled"] = true;
-  const bool hasRewards = run.kind().residentWin != nullptr;
-  if (hasRewards) pay(run, run.entrants());
+  if (run.kind().hasRanking()) pay(run, run.entrants());  // other events have no rewards
 }
 
 // Pays the players who were in a battle when the others were paid, once any of them has finished.
@@ -81,6 +81,7 @@ void payLate(const EventRun& run) {
     players.push_back(run.server().accounts.withId(id));
 
   const auto isReady = [](const Player* player) { return !mustFinishBattle(*player); };
+  // This skips those who are still in a battle, and remembers them for the next time.
   if (std::ranges::any_of(players, isReady)) pay(run, players);
 }
 
@@ -98,21 +99,23 @@ void settleEvents(Server& server) {
     if (!isReadable(run.definition())) continue;  // wait until its rewards are known
 
     const bool isOutdated = Loop::wallClock() >= run.end() + KEPT;
-    if (!run.isSettled() && run.isOver())
-      settle(run);
-    else if (run.isSettled() && isOutdated)
+    if (!run.isSettled()) {
+      if (run.isOver()) settle(run);
+    } else if (isOutdated) {
       run.forget();
-    else if (run.isSettled())
+    } else {
       payLate(run);
+    }
   }
 }
 
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
   std::vector<Item> items;
-  const bool isRanked = rank > EventBoard::UNRANKED;
-  if (isRanked) {
-    const char* table = rank > 0 ? "ranks" : "percents";
-    addItems(items, tierFor(tiersOf(event, table), std::abs(rank)));
+  if (rank > 0) {
+    addItems(items, tierFor(tiersOf(event, "ranks"), rank));
+  } else if (rank > EventBoard::UNRANKED) {
+    const int percentage = -rank;
+    addItems(items, tierFor(tiersOf(event, "percents"), percentage));
   }
   addReachedTiers(items, event, "points", points);
   addReachedTiers(items, event, "guildPoints", guildPoints);

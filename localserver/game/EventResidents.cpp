@@ -24,30 +24,40 @@ int hoursBegun(const EventRun& run) {
   return std::ceil((now - start) / HOUR);
 }
 
+// Returns a number that differs between events, and between the hours of an event.
+unsigned seedFor(const EventRun& run, int hour) {
+  const double start = run.record().at("start");
+  return static_cast<unsigned>(start / HOUR) * 31 + run.kind().type + hour * 1009;
+}
+
+// Returns a resident's random number of victories in an hour of the run.
+int winsIn(int hour, double winChance, std::mt19937& dice) {
+  if (hour == 0) return OPENING_WINS;
+  const bool wins = dice() % 1000 < winChance * 1000;
+  return wins ? 1 : 0;
+}
+
 }  // namespace
 
 // Adds random victories of the residents for each hour that has passed, even if the server was off.
-// Stronger residents win more often.
 void letResidentsPlay(const EventRun& run) {
   const EventKind& kind = run.kind();
   const int played = run.record().value("hours", 0), hours = hoursBegun(run);
-  if (!kind.residentWin || hours <= played) return;
+  if (!kind.hasRanking() || hours <= played) return;
   run.editRecord()["hours"] = hours;
 
-  const double start = run.record().at("start");
-  std::mt19937 dice(static_cast<unsigned>(start / HOUR) * 31 + kind.type + played * 1009);
+  std::mt19937 dice(seedFor(run, played));
   const std::vector<Player*> all = residents(run.server());  // from the weakest to the strongest
   for (std::size_t i = 0; i < all.size(); ++i) {
     const Player& resident = *all[i];
     if (kind.byGuild && guildIdOf(resident) == 0) continue;
 
     const int pointsPerWin = kind.residentWin(run, resident);
-    const double winChance = 0.05 + 0.6 * i / all.size();
+    const double winChance = 0.05 + 0.6 * i / all.size();  // stronger residents win more often
     Json& standing = run.editStanding(resident);
     for (int hour = played; hour < hours; ++hour) {
-      int wins = OPENING_WINS;
-      if (hour > 0) wins = dice() % 1000 < winChance * 1000 ? 1 : 0;
-      const int luck = 70 + dice() % 60;  // in percent
+      const int wins = winsIn(hour, winChance, dice);
+      const int luck = 70 + dice() % 60;  // varies the points, in per cent
       addTo(standing, EVENT_WINS, wins);
       addTo(standing, EVENT_POINTS, wins * pointsPerWin * luck / 100);
     }

@@ -44,6 +44,7 @@ double latestStartOf(const std::string& weekday) {
 // dates.
 Period periodOf(const pugi::xml_node& row) {
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
+    // Players can't enter in the last minutes, so add these to the day.
     const double start = latestStartOf(weekday.value());
     return {start, start + DAY + EventRun::GRACE};
   }
@@ -72,23 +73,42 @@ Json newRecord(const Server& server, const EventKind& kind, const pugi::xml_node
   return record;
 }
 
-// Returns the event run for a row in the schedule, or nothing if the event hasn't begun. Creates
-// the run when it is first needed.
-std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
-  const Period period = periodOf(row);
-  const bool hasBegun = period.start <= Loop::wallClock();
-  const bool hasValidDates = period.start < period.end;
-  if (!hasBegun || !hasValidDates) return {};
+// True if an event with this end can't be entered any more.
+bool isNearEnd(double end) { return end <= Loop::wallClock() + EventRun::GRACE; }
+
+// True if the event in a row of the schedule has begun.
+bool hasBegun(const pugi::xml_node& row) {
   const pugi::xml_node fee = row.child("entry");
   const bool hasUnknownFee = fee && Item(fee).type == 0;
-  if (hasUnknownFee) return {};  // clients ignore such rows, too
+  if (hasUnknownFee) return false;  // clients ignore such rows, too
 
-  const std::string key = std::string(kind.link) + " " + dateText(period.start);
+  const Period period = periodOf(row);
+  const bool hasValidDates = period.start < period.end;
+  return hasValidDates && period.start <= Loop::wallClock();
+}
+
+// Creates the run for a row of the schedule when it is first needed, and simulates the residents'
+// victories up to now. Returns nothing if the event hasn't begun.
+std::optional<EventRun> prepareRun(Server& server, const EventKind& kind,
+                                   const pugi::xml_node& row) {
+  if (!hasBegun(row)) return {};
+
+  const std::string key = std::string(kind.link) + " " + dateText(periodOf(row).start);
   Shelf& runs = server.accounts.shelf(RUNS);
   if (!runs.find(key)) runs.edit(key) = newRecord(server, kind, row);
   const auto run = EventRun::stored(server, key);
   if (run) letResidentsPlay(*run);
   return run;
+}
+
+// Adopts the event and team size of a new schedule that the staff has uploaded. The run keeps its
+// end and fee.
+void adoptSchedule(const EventRun& run, const pugi::xml_node& row) {
+  const Json fields = scheduledFields(run.server(), run.kind(), row);
+  const pugi::xml_node event =
+      findRecord(run.server(), run.kind().book, "events", fields.at("event"));
+  // Keep the old event if the new one doesn't exist, because its rewards would be unknown.
+  if (event) run.editRecord().update(fields);
 }
 
 }  // namespace
@@ -99,37 +119,33 @@ const EventKind& kindOf(int type) {
   return *kind;
 }
 
-EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
+EventRun EventRun::withId(Server& server, const EventKind& kind, int id) {
   server.data.renew();
   for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
     const pugi::xml_node row = each.node();
     if (row.attribute("id").as_int() != id) continue;
-    if (const auto run = runOf(server, kind, row)) return *run;
+    if (const auto run = prepareRun(server, kind, row)) return *run;
   }
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// Returns the current run of an event. If the staff has uploaded a new schedule, the run uses the
-// new event and team size, but keeps its end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
-  const double earliestEnd = Loop::wallClock() + GRACE;  // nobody can enter shortly before the end
   for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
     const pugi::xml_node row = each.node();
-    if (periodOf(row).end <= earliestEnd) continue;
-    const auto run = runOf(server, kind, row);
-    // Skip runs that have already ended. Their end can differ from the schedule, for example if the
-    // clock was set back.
-    if (!run || run->isSettled() || run->end() <= earliestEnd) continue;
+    // Both the schedule and the run must allow it, because the run keeps the end that was scheduled
+    // when it began.
+    if (isNearEnd(periodOf(row).end)) continue;
+    const auto run = prepareRun(server, kind, row);
+    if (!run || !run->canBeEntered()) continue;
 
-    // Keep the old event if the new one doesn't exist, because its rewards would be unknown.
-    const Json fields = scheduledFields(server, kind, row);
-    const bool eventExists = !findRecord(server, kind.book, "events", fields.at("event")).empty();
-    if (eventExists) run->editRecord().update(fields);
+    adoptSchedule(*run, row);
     return run;
   }
   return {};
 }
+
+bool EventRun::canBeEntered() const { return !isSettled() && !isNearEnd(end()); }
 
 std::optional<EventRun> EventRun::stored(Server& server, const std::string& key) {
   const Json* record = server.accounts.shelf(RUNS).find(key);
@@ -203,7 +219,8 @@ int teamSizeOf(const Server& server, int team) {
   if (hasBoss) return usualSize - 1;  // the boss takes one place
   if (team != PetTeam::TYPE_DAILY_DUNGEON) return usualSize;
 
-  // The schedule can allow larger teams in dungeons.
+  // Each dungeon can allow another number of pets, and uses only the first pets of the saved team.
+  // So the team needs room for the largest of them.
   int largest = usualSize;
   for (const pugi::xpath_node& row : scheduleOf(server, "dailydungeon"))
     largest = std::max(largest, row.node().attribute("teamSize").as_int());

@@ -34,10 +34,12 @@ struct EventKind {
   int (*residentWin)(const EventRun& run, const Player& resident) = nullptr;
 
   Step enter, battle;
-  Step teamSaved = nullptr;  // called after a team has been saved
+  Step onTeamSaved = nullptr;  // called after a team has been saved
   Step repick = nullptr, custom = nullptr;
   // Discards the opponents that were offered. Returns the fields of the reply.
   Json (*flee)(const EventRun& run, Player& player) = nullptr;
+
+  bool hasRanking() const { return residentWin != nullptr; }
 };
 
 using EventKinds = Table<EventKind>;
@@ -54,7 +56,9 @@ class EventRun {
 
   // Returns the run with this id in the schedule, which can be over. Throws a Refusal if there is
   // none or if it hasn't begun.
-  static EventRun named(Server& server, const EventKind& kind, int id);
+  static EventRun withId(Server& server, const EventKind& kind, int id);
+  // Returns the run that players can enter now, or nothing. If the staff has uploaded a new
+  // schedule, the run adopts its event and team size.
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
   // Returns a run from the database, or nothing if it no longer exists.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
@@ -85,6 +89,7 @@ class EventRun {
  private:
   EventRun(Server& server, const EventKind& kind, std::string key)
       : server_(&server), kind_(&kind), key_(std::move(key)) {}
+  bool canBeEntered() const;
 
   Server* server_;
   const EventKind* kind_;

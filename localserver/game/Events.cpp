@@ -26,8 +26,8 @@ const EventKind& kindIn(const ServerObject& request) {
 }
 
 // Returns the run whose type and id are in the request.
-EventRun namedRun(Session& session, const ServerObject& request) {
-  return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
+EventRun requestedRun(Session& session, const ServerObject& request) {
+  return EventRun::withId(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
 
 // Returns the run that the player entered last, or nothing if it is over.
@@ -47,16 +47,16 @@ Json getAllStats(Session& session, const ServerObject&) {
 }
 
 Json getStats(Session& session, const ServerObject& request) {
-  return eventStatsOf(namedRun(session, request), *session.player);
+  return eventStatsOf(requestedRun(session, request), *session.player);
 }
 
 Json getHistory(Session& session, const ServerObject& request) {
-  const Json standing = namedRun(session, request).standingOf(*session.player);
+  const Json standing = requestedRun(session, request).standingOf(*session.player);
   return {{EVENT_HISTORY, standing.at(EVENT_HISTORY)}};
 }
 
 Json getLeaderboard(Session& session, const ServerObject& request) {
-  const EventRun run = namedRun(session, request);
+  const EventRun run = requestedRun(session, request);
   const bool byGuild = run.kind().byGuild;
   const EventBoard board(run);
   std::vector<EventBoard::Place> places = board.ranked();
@@ -142,8 +142,8 @@ Json saveTeam(Session& session, const ServerObject& request) {
   std::erase(uids, 0);  // clients send 0 for a boss
   Json reply = actAs(server, player, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM,
                      {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
-  if (kind.teamSaved)
-    reply.update(passOn(session, request, kind.teamSaved, enteredRun(server, player, kind)));
+  if (kind.onTeamSaved)
+    reply.update(passOn(session, request, kind.onTeamSaved, enteredRun(server, player, kind)));
   return reply;
 }
 

@@ -54,14 +54,22 @@ Player& friendOf(Session& session, int id) {
   return playerWithId(session.server, id);
 }
 
+// True if `asker` has sent `asked` a friend request that is still unanswered.
+bool hasAsked(const Server& server, const Player& asker, const Player& asked) {
+  return ASKERS.has(server, asked, asker.id);
+}
+
+bool acceptsRequests(const Player& player) {
+  return player.state().at(CHARACTER_FRIEND_REQUESTS_ENABLED).get<bool>();
+}
+
 // Throws a Refusal if `asker` can't send a friend request to `asked`.
 void checkRequest(const Server& server, const Player& asker, const Player& asked) {
   if (&asked == &asker) throw Refusal{ErrorCode::CANNOT_FRIEND_SELF};
   if (areFriends(server, asker, asked)) throw Refusal{ErrorCode::ALREADY_FRIENDS};
-  if (ASKERS.has(server, asker, asked.id)) throw Refusal{ErrorCode::ALREADY_HAS_REQUEST};
-  if (ASKERS.has(server, asked, asker.id)) throw Refusal{ErrorCode::ALREADY_SENT_REQUEST};
-  const bool acceptsRequests = asked.state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) != false;
-  if (!acceptsRequests) throw Refusal{ErrorCode::FRIEND_REQUESTS_DISABLED};
+  if (hasAsked(server, asked, asker)) throw Refusal{ErrorCode::ALREADY_HAS_REQUEST};
+  if (hasAsked(server, asker, asked)) throw Refusal{ErrorCode::ALREADY_SENT_REQUEST};
+  if (!acceptsRequests(asked)) throw Refusal{ErrorCode::FRIEND_REQUESTS_DISABLED};
   if (isFull(server, asker) || isFull(server, asked)) throw Refusal{ErrorCode::MAX_FRIENDS};
   if (ASKERS.of(server, asked).size() >= MAX_REQUESTS) throw Refusal{ErrorCode::MAX_REQUESTS};
 }
@@ -92,14 +100,10 @@ Json askByCharId(Session& session, const ServerObject& request) {
   }
 }
 
-// Removes the friend request of the player with this id. Throws a Refusal if there is none.
-void dropRequest(Session& session, int askerId) {
+Json deny(Session& session, const ServerObject& request) {
+  const int askerId = request.getInteger(CHARACTER_ID);
   const bool existed = ASKERS.remove(session.server, *session.player, askerId);
   if (!existed) throw Refusal{ErrorCode::REQUEST_DOESNT_EXIST};
-}
-
-Json deny(Session& session, const ServerObject& request) {
-  dropRequest(session, request.getInteger(CHARACTER_ID));
   return Json::object();
 }
 
@@ -107,10 +111,11 @@ Json accept(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& player = *session.player;
   const int askerId = request.getInteger(CHARACTER_ID);
-  dropRequest(session, askerId);  // undone if one of the next lines throws a Refusal
+  if (!ASKERS.has(server, player, askerId)) throw Refusal{ErrorCode::REQUEST_DOESNT_EXIST};
   const Player& asker = playerWithId(server, askerId);
   if (isFull(server, player) || isFull(server, asker)) throw Refusal{ErrorCode::MAX_FRIENDS};
 
+  ASKERS.remove(server, player, askerId);
   befriend(server, player, asker);
   push(asker, DALC, FriendDALC::FRIEND_ADDED, asFriend(server, player));
   return asFriend(server, asker);
@@ -274,22 +279,22 @@ bool needsFriend(const Server& server, const Player& player) {
          APPROACHED_BY.of(server, player).empty();
 }
 
-// Sends a friend request to a player without friends, to introduce them to the feature.
-void approachPlayer(Server& server, Player& resident) {
+// Sends friend requests to the players without friends, to introduce them to the feature.
+void approachPlayers(Server& server, Player& resident) {
   if (!feelsLikeIt(server, SHY_TURNS)) return;
   for (const Ref<Session>& session : server.sessions) {
     const Player* player = session->player;
     if (!player || !needsFriend(server, *player)) continue;
 
+    // Approach each player only once, even if they don't accept friend requests now.
     APPROACHED_BY.add(server, *player, resident.id);
-    const bool acceptsRequests = player->state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) != false;
-    if (!acceptsRequests) continue;
-    actAs(server, resident, DALC, FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, player->id}});
+    if (acceptsRequests(*player))
+      actAs(server, resident, DALC, FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, player->id}});
   }
 }
 
 const Habits habits{
-    {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayer}};
+    {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayers}};
 
 // friends PLAYER OTHER…: makes the player friends with the others. Clients show the new friends
 // after logging in again.

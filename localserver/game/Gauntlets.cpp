@@ -30,7 +30,7 @@ constexpr double AIM = 0.85;           // ideal power of the opponent, relative 
 
 struct Rules {
   const Refill& tickets;
-  int attackTeam, defenseTeam;
+  int attackTeam, defenseTeam;  // types of saved teams
   bool hasBoss;
 };
 
@@ -55,37 +55,50 @@ Stakes stakesFor(double odds, const Json& standing) {
           .enemyLose = DEFENSE_POINTS};
 }
 
-// Chooses an opponent at random, if possible not the last one again. Returns the offer to store.
-Json findOpponent(const EventRun& run, Player& player) {
-  const int power = fullPowerOf(run.server(), player, sizeOf(run));
-  std::vector<Lineup> nearest =
+// Draws one of the opponents nearest to the ideal power, if possible not the last one again.
+Lineup drawOpponent(const EventRun& run, Player& player, int power) {
+  // These are sorted by their distance from the ideal power.
+  std::vector<Lineup> candidates =
       opponentsFor(run, player, rulesOf(run).defenseTeam, sizeOf(run), AIM * power);
-  if (nearest.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  nearest.resize(std::min(nearest.size(), CANDIDATES));
+  if (candidates.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  candidates.resize(std::min(candidates.size(), CANDIDATES));
 
-  Json& standing = run.editStanding(player);
-  const int lastOpponent = standing.value(LAST_OPPONENT, 0);
-  if (nearest.size() > 1)
-    std::erase_if(nearest, [&](const Lineup& each) { return each.owner->id == lastOpponent; });
+  const int lastOpponent = run.standingOf(player).value(LAST_OPPONENT, 0);
+  const auto isLast = [&](const Lineup& each) { return each.owner->id == lastOpponent; };
+  if (candidates.size() > 1) std::erase_if(candidates, isLast);
+
   std::mt19937 dice(nextSeed(player));
-  const Lineup& chosen = nearest[dice() % nearest.size()];
-  standing[LAST_OPPONENT] = chosen.owner->id;
+  return candidates[dice() % candidates.size()];
+}
 
-  const double odds = std::clamp(double(chosen.power) / std::max(power, 1), 0.5, 2.0);
-  return {
-      {"opponent", chosen.owner->id}, {"uids", chosen.uids}, {"stakes", stakesFor(odds, standing)}};
+// Chooses an opponent, and returns the offer to store in the player's standing.
+Json makeOffer(const EventRun& run, Player& player) {
+  const int power = powerOfStrongest(sizeOf(run), run.server(), player);
+  const Lineup opponent = drawOpponent(run, player, power);
+  const double odds = std::clamp(double(opponent.power) / std::max(power, 1), 0.5, 2.0);
+  return {{"opponent", opponent.owner->id},
+          {"uids", opponent.uids},
+          {"stakes", stakesFor(odds, run.standingOf(player))}};
 }
 
 const Player& opponentOf(const EventRun& run, const Json& offer) {
   return playerWithId(run.server(), offer.at("opponent"));
 }
 
+// These return the player's tickets for the reply.
 Json refillTickets(const EventRun& run, Player& player) {
   return refill(run.server(), player, rulesOf(run).tickets);
 }
+
 Json spendTickets(const EventRun& run, Player& player, int count) {
   return spend(run.server(), player, rulesOf(run).tickets, count);
 }
+
+void refundTickets(const EventRun& run, Player& player, int count) {
+  spendTickets(run, player, -count);
+}
+
+// Returns the number of tickets that a fight costs.
 int price(const EventRun& run) { return variable(run.server(), "pvpEventBattleTickets"); }
 
 // Describes the opponent in an offer, and the points that can be won and lost.
@@ -113,16 +126,21 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   const auto petCount = std::ssize(player.state().at(CHARACTER_PETS));
   if (petCount < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json reply = refillTickets(run, player);
-  const int tickets = reply.at(rulesOf(run).tickets.amount);
-  if (tickets < price(run)) throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
+  const std::string_view amountKey = rulesOf(run).tickets.amount;
+  if (reply.at(amountKey) < price(run)) throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
 
   Json& standing = run.editStanding(player);
-  if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
+  if (!standing.contains(OFFER)) {
+    const Json offer = makeOffer(run, player);
+    standing[LAST_OPPONENT] = offer.at("opponent");
+    standing[OFFER] = offer;
+  }
   reply.update(describeOffer(run, standing.at(OFFER)));
   return reply;
 }
 
-// Returns the boss, which has the average level and upgrades of its team.
+// Returns the boss, which has the average upgrades of its team, and a multiple of its average
+// level.
 Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
   const auto averageOf = [&](std::string_view key) {
     double sum = 0;
@@ -154,18 +172,20 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
   if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
   const int cost = price(run);
-  const Json tickets = spendTickets(run, player, cost);  // undone if the next check fails
+  // Throws a Refusal if there are too few. A Refusal undoes everything that the request has
+  // changed.
+  const Json tickets = spendTickets(run, player, cost);
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
 
   run.editStanding(player).erase(OFFER);
-  const auto undo = [offer, cost](const EventRun& run, Player& player) {
+  const auto refund = [offer, cost](const EventRun& run, Player& player) {
     run.editStanding(player)[OFFER] = offer;
-    spendTickets(run, player, -cost);
+    refundTickets(run, player, cost);
   };
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
-            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), undo);
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), refund);
   return tickets;
 }
 
@@ -174,7 +194,7 @@ Json flee(const EventRun& run, Player& player) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
   // Fleeing is free while battles are switched off, because the player has no other choice.
   const bool isFree = offer.is_null() || !run.server().battlesEnabled;
-  if (isFree) return refillTickets(run, player);
+  if (isFree) return refillTickets(run, player);  // only reports the current number
 
   const Json tickets = spendTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);

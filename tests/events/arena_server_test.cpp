@@ -102,7 +102,7 @@ TEST_F(ArenaServer, CanceledFightCostsNothing) {
       SCOPED_TRACE(std::string(kind.link) + ": " + name);
       tellServer("score veteran " + std::to_string(kind.type) + " 1");
       ask(EventDALC::EVENT_ENTER, kind.type);
-      if (kind.teamSaved) offer(kind.type);
+      if (kind.onTeamSaved) offer(kind.type);
       const Json before = own(kind.type);
       callOff(kind.type);
       EXPECT_EQ(own(kind.type), before);
