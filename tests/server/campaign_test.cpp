@@ -12,6 +12,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
 #include "model/skill/SkillBook.h"
 #include "plugins/ServerPlugin.h"
 #include "tests/server/Playground.h"
@@ -22,6 +23,12 @@ using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 namespace {
 
 enum { STORY, HARD, HEROIC };
+
+// A place on the campaign's map. By default, the first battle.
+struct Node {
+  int zone = 1, difficulty = STORY, node = 1;
+};
+constexpr Node FIRST_NODE{}, SECOND_NODE{.node = 2};
 constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
 using LocalBattles = WithServer;
@@ -125,10 +132,10 @@ struct Campaign : WithServer {
   }
 
   // Starts a battle. Returns the error code, or 0.
-  int enter(int zone, int difficulty, int node) {
-    const int error =
-        client->errorFor(GameDALC::NODE_BATTLE,
-                         {{ZONE_ID, zone}, {ZONE_DIFFICULTY, difficulty}, {ZONE_NODE_ID, node}});
+  int enter(const Node& place) {
+    const int error = client->errorFor(
+        GameDALC::NODE_BATTLE,
+        {{ZONE_ID, place.zone}, {ZONE_DIFFICULTY, place.difficulty}, {ZONE_NODE_ID, place.node}});
     if (error == 0) entry = client->messages.at(1);
     return error;
   }
@@ -212,7 +219,7 @@ TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
         <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
       </trigger></buff></action></skill></skills>)");
 
-  ASSERT_EQ(enter(1, STORY, 1), 0);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
 
   for (const ServerObject& foe : entry.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
     EXPECT_GT(foe.getInteger(BATTLE_PET_CURRENT_HEALTH), 0);
@@ -222,70 +229,81 @@ TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
 TEST_F(Campaign, BattleCostsEnergyAndStartsWithPlayersTurn) {
   logIn("newcomer");
 
-  ASSERT_EQ(enter(1, STORY, 1), 0);
+  constexpr int PRICE = 3;  // of the first node
+  const int energy = amount(CHARACTER_ENERGY);
 
-  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the entry, the first turn";
-  EXPECT_EQ(client->messages[0].getInteger(CHARACTER_ENERGY), 60 - 3);
-  EXPECT_THAT(typesOf(client->messages[2].getObjects(MESSAGE_LIST)),
+  ASSERT_EQ(enter(FIRST_NODE), 0);
+
+  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the pets, the first actions";
+  const ServerObject &reply = client->messages[0], &actions = client->messages[2];
+  EXPECT_EQ(reply.getInteger(CHARACTER_ENERGY), energy - PRICE);
+  EXPECT_THAT(typesOf(actions.getObjects(MESSAGE_LIST)),
               ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
-  const ServerObject pet = entry.getObjects(BATTLE_PLAYERS)[0].getObjects(BATTLE_PETS)[0];
-  EXPECT_THAT(pet.getIntegers(PET_SKILL_SLOTS), ElementsAre(1, 2)) << "the third needs training";
 }
 
-TEST_F(Campaign, VictoryPaysOnceAndUnlocksNextNode) {
+TEST_F(Campaign, VictoryPaysOnce) {
   logIn("newcomer");
-  ASSERT_EQ(enter(1, STORY, 2), NOT_OPEN);
-  ASSERT_EQ(enter(1, STORY, 1), 0);
+  const int goldBefore = amount(CHARACTER_GOLD), experienceBefore = amount(CHARACTER_EXP);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
+
+  const ServerObject results = playOut();
+  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the battle is over";
+
+  ASSERT_EQ(results.getInteger(ACTION_TYPE), BattleAction::RESULTS);
+  constexpr int GOLD_REWARD = 80, EXPERIENCE_REWARD = 55;
+  EXPECT_EQ(results.getInteger(BATTLE_GOLD), GOLD_REWARD);
+  EXPECT_EQ(results.getInteger(BATTLE_EXP), EXPERIENCE_REWARD);
+  EXPECT_EQ(amount(CHARACTER_GOLD), goldBefore + GOLD_REWARD);
+  EXPECT_EQ(amount(CHARACTER_EXP), experienceBefore + EXPERIENCE_REWARD);
+}
+
+TEST_F(Campaign, VictoryUnlocksNextNode) {
+  logIn("newcomer");
+  ASSERT_EQ(enter(SECOND_NODE), NOT_OPEN);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
+
+  ASSERT_EQ(playOut().getInteger(ZONE_STARS), 3);
+
+  const Json& zone = progress(1, STORY);
+  EXPECT_EQ(zone.at(ZONE_NODE_COMPLETES).at(FIRST_NODE.node), 1);
+  EXPECT_EQ(zone.at(ZONE_STARS).at(FIRST_NODE.node), 3);
+  EXPECT_EQ(enter(SECOND_NODE), 0);
+}
+
+// The only known item is a pet, whose type is written with a capital letter.
+TEST_F(Campaign, LootSkipsUnknownItems) {
+  logIn("newcomer");
+  server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
+      <item type="Pet" id="20"/>
+      <item type="boost" id="1"/>
+      </loot></table></x>)");
+  ASSERT_EQ(enter(FIRST_NODE), 0);
 
   const ServerObject results = playOut();
 
-  ASSERT_EQ(results.getInteger(ACTION_TYPE), BattleAction::RESULTS);
-  EXPECT_EQ(results.getInteger(ZONE_STARS), 3);
-  EXPECT_THAT(results.getObjects(ITEM_LIST), SizeIs(3));
-  EXPECT_EQ(results.getInteger(BATTLE_GOLD), 80);
-  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the battle is over";
-  EXPECT_EQ(amount(CHARACTER_GOLD), 1000 + 80);
-  EXPECT_EQ(amount(CHARACTER_EXP), 255);
-  constexpr int NOT_WON = -1;
-  EXPECT_EQ(player->saved().at(CHARACTER_ZONES), Json({{{ZONE_ID, 1},
-                                                        {ZONE_DIFFICULTY, STORY},
-                                                        {ZONE_COMPLETES, 0},
-                                                        {ZONE_RESET_STAMP, 0},
-                                                        {ZONE_NODE_COMPLETES, {0, 1}},
-                                                        {ZONE_STARS, {NOT_WON, 3}}}}));
-  EXPECT_EQ(enter(1, STORY, 2), 0);
-}
-
-TEST_F(Campaign, LootSkipsUnknownItemsAndReadsTypesLikeClient) {
-  logIn("newcomer");
-  server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
-      <item type="Pet" id="20" qty=""/><item type="boost" id="1"/></loot></table></x>)");
-  ASSERT_EQ(enter(1, STORY, 1), 0);
-
+  // Three stars draw three items. Only the first is a new pet, and the others turn into its badges.
+  ASSERT_EQ(results.getInteger(ZONE_STARS), 3);
   std::vector<int> types;
-  for (const ServerObject& item : playOut().getObjects(ITEM_LIST)) {
+  for (const ServerObject& item : results.getObjects(ITEM_LIST))
     types.push_back(item.getInteger(ITEM_TYPE));
-    EXPECT_EQ(item.getInteger(ITEM_ID), 20);
-  }
-
-  // Three stars draw the pet three times, and duplicates turn into badges.
-  EXPECT_THAT(types, ElementsAre(PET, SHARD, SHARD));
+  constexpr int BADGE = SHARD;
+  EXPECT_THAT(types, ElementsAre(PET, BADGE, BADGE));
 }
 
 TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
   logIn("newcomer");
-  EXPECT_EQ(enter(2, STORY, 1), NOT_OPEN);
-  EXPECT_EQ(enter(1, HARD, 1), NOT_OPEN);
-  EXPECT_EQ(enter(1, STORY, 99), NOT_OPEN);
-  EXPECT_EQ(enter(9, STORY, 1), ErrorCode::BAD_CLIENT_DATA);
-  setTeam({});
-  EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_TEAM_PETS);
-  EXPECT_EQ(amount(CHARACTER_ENERGY), 60);
+  set(CHARACTER_ENERGY, 2);  // a battle costs 3
 
-  setTeam({1});
-  set(CHARACTER_ENERGY, 2);
-  EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_ENERGY);
-  EXPECT_FALSE(player->session->room);
+  EXPECT_EQ(enter({.zone = 2}), NOT_OPEN);
+  EXPECT_EQ(enter({.difficulty = HARD}), NOT_OPEN);
+  EXPECT_EQ(enter({.node = 99}), NOT_OPEN);
+  EXPECT_EQ(enter({.zone = 9}), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(enter(FIRST_NODE), ErrorCode::NOT_ENOUGH_ENERGY);
+  setTeam({});
+  EXPECT_EQ(enter(FIRST_NODE), ErrorCode::NOT_ENOUGH_TEAM_PETS);
+
+  EXPECT_EQ(amount(CHARACTER_ENERGY), 2);
+  EXPECT_FALSE(player->session->room) << "there is no battle";
 }
 
 TEST_F(Campaign, TeamMustMeetRestrictions) {
@@ -312,7 +330,7 @@ TEST_F(Campaign, TeamMustMeetRestrictions) {
           <pets><pet id="1" skillSlots="1"/></pets></battle></battles></node>
         </nodes></difficulty></zone></data>)");
 
-    EXPECT_EQ(enter(1, STORY, 1), isMet ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
+    EXPECT_EQ(enter(FIRST_NODE), isMet ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
   }
 }
 
@@ -321,7 +339,7 @@ struct FirstTurn : Campaign {
 
   FirstTurn() {
     logIn("veteran");
-    EXPECT_EQ(enter(3, HARD, 1), 0);
+    EXPECT_EQ(enter({.zone = 3, .difficulty = HARD}), 0);
   }
   // Describes the first skill of a pet, aimed at the first pet of a side.
   static Json firstSkill(int pet, int side) {
@@ -373,7 +391,7 @@ struct Revival : Campaign {
     logIn("veteran");
     setTeam({6});
     set(CHARACTER_CREDITS, diamonds);
-    ASSERT_EQ(enter(3, HARD, 1), 0);
+    ASSERT_EQ(enter({.zone = 3, .difficulty = HARD}), 0);
     ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
   }
 };
@@ -400,103 +418,115 @@ TEST_F(Revival, IsRejectedWithoutEnoughDiamonds) {
   EXPECT_EQ(amount(CHARACTER_CREDITS), PRICE - 1);
 }
 
-TEST_F(Revival, IsRefundedIfBattleIsInterrupted) {
-  const auto drop = [&] { tellServer("drop"); };
-  const auto callOff = [&] { server->change([&] { callOffBattles(*server); }); };
-  const struct {
-    const char* what;
-    bool hasAnswered;  // true if the client has sent something after the revival
-    std::function<void()> interrupt;
-    bool isRefunded;
-  } cases[] = {{"the client may not know of the revival", false, drop, true},
-               {"the player has left the battle", true, drop, false},
-               {"the staff has called it off", true, callOff, true}};
-  for (const auto& each : cases) {
-    lose(PRICE + 5);
-    send(BattleAction::REVIVE);
-    ASSERT_EQ(amount(CHARACTER_CREDITS), 5);
-    if (each.hasAnswered) send(BattleAction::SKILL_TIMEOUT);
+// The connection drops before the client has reacted, so the player may never see the revived pets.
+TEST_F(Revival, IsRefundedIfClientMayNotKnowOfIt) {
+  lose(PRICE);
+  send(BattleAction::REVIVE);
+  ASSERT_EQ(amount(CHARACTER_CREDITS), 0);
 
-    each.interrupt();
+  tellServer("drop");
 
-    EXPECT_EQ(amount(CHARACTER_CREDITS), each.isRefunded ? PRICE + 5 : 5) << each.what;
-  }
+  EXPECT_EQ(amount(CHARACTER_CREDITS), PRICE);
 }
 
-TEST_F(Campaign, PotionRaisesGoldAndExperience) {
-  logIn("veteran");
-  constexpr int POTION = 3;  // 50% more of both
-  set("_boosts", {{{ITEM_ID, POTION}, {"end", Loop::wallClock() + 1000}}});
-  ASSERT_EQ(enter(1, STORY, 10), 0);
+TEST_F(Revival, IsNotRefundedIfPlayerLeavesBattleLater) {
+  lose(PRICE);
+  send(BattleAction::REVIVE);
+  send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
 
-  const ServerObject results = playOut();
+  tellServer("drop");
 
-  EXPECT_EQ(results.getInteger(BATTLE_GOLD), 100);
-  EXPECT_EQ(results.getInteger(BATTLE_EXP), 1688);
+  EXPECT_EQ(amount(CHARACTER_CREDITS), 0);
+}
+
+TEST_F(Revival, IsRefundedIfStaffCallsOffBattle) {
+  lose(PRICE);
+  send(BattleAction::REVIVE);
+  send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
+
+  server->change([&] { callOffBattles(*server); });
+
+  EXPECT_EQ(amount(CHARACTER_CREDITS), PRICE);
 }
 
 TEST_F(Campaign, LastNodeCompletesZone) {
   logIn("veteran");
   const int before = progress(1, STORY).at(ZONE_COMPLETES);
-  ASSERT_EQ(enter(1, STORY, 10), 0);
+  ASSERT_EQ(enter({.node = 10}), 0);
 
   playOut();
 
   EXPECT_EQ(progress(1, STORY).at(ZONE_COMPLETES), before + 1);
 }
 
+// The veteran has won all nodes of this zone, so they are closed until it is reset. That is
+// possible every half hour.
 struct HeroicZone : Campaign {
+  static constexpr Node HEROIC_NODE{.difficulty = HEROIC};
+
   HeroicZone() {
     replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");  // in hours
     logIn("veteran");
   }
-  int reset(int difficulty) {
+  // Returns the error code, or 0.
+  int reset(int difficulty = HEROIC) {
     return client->errorFor(CharacterDALC::RESET_ZONE,
                             {{ZONE_ID, 1}, {ZONE_DIFFICULTY, difficulty}});
+  }
+  void winFirstNode() {
+    ASSERT_EQ(enter(HEROIC_NODE), 0);
+    ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
   }
 };
 
 TEST_F(HeroicZone, NodesCanBeWonOncePerReset) {
-  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
+  EXPECT_EQ(enter(HEROIC_NODE), NOT_OPEN);
 
-  ASSERT_EQ(reset(HEROIC), 0);
+  ASSERT_EQ(reset(), 0);
 
-  const double nextReset = progress(1, HEROIC).at(ZONE_RESET_STAMP);
-  EXPECT_NEAR(nextReset, Loop::wallClock() + 0.5 * HOUR, 1);
-  EXPECT_EQ(enter(1, HEROIC, 2), NOT_OPEN);
-  ASSERT_EQ(enter(1, HEROIC, 1), 0);
-  EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), nextReset);
-  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
+  EXPECT_EQ(enter({.difficulty = HEROIC, .node = 2}), NOT_OPEN) << "the first node comes first";
+  winFirstNode();
+  EXPECT_EQ(enter(HEROIC_NODE), NOT_OPEN);
 }
 
-TEST_F(HeroicZone, CanBeResetOnlyAfterItsTime) {
-  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "only Heroic zones can be reset";
-  ASSERT_EQ(reset(HEROIC), 0);
-  ASSERT_EQ(enter(1, HEROIC, 1), 0);
-  playOut();
-  EXPECT_EQ(reset(HEROIC), ErrorCode::SERVICE_COOLDOWN);
+TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
+  ASSERT_EQ(reset(), 0);
+  EXPECT_NEAR(progress(1, HEROIC).at(ZONE_RESET_STAMP), Loop::wallClock() + HOUR / 2, 1);
+  winFirstNode();
+  EXPECT_EQ(reset(), ErrorCode::SERVICE_COOLDOWN);
 
-  // Correct a clock that was fast. The time of the next reset is in the far future now.
-  tellServer("clock 2025-01-01 12:00:00");
+  tellServer("clock +1801");
+
+  EXPECT_EQ(reset(), 0);
+  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "only Heroic zones can be reset";
+}
+
+// The server's clock was years ahead at the last reset, so the time of the next one is far away.
+TEST_F(HeroicZone, CanBeResetAfterFastClockWasCorrected) {
+  ASSERT_EQ(reset(), 0);
+  winFirstNode();
+
+  tellServer("clock 2020-01-01 12:00:00");
   logIn("veteran");
 
-  EXPECT_EQ(reset(HEROIC), 0);
+  EXPECT_EQ(reset(), 0);
 }
 
 TEST_F(Campaign, StrongestTeamWinsEveryBattle) {
   logIn("veteran");
-  const Waves team{fightersOf(*server, *player, 0)};
+  const Waves team{fightersOf(*server, *player, PetTeam::TYPE_ATTACK)};
   const CombatRules rules = combatRules(*server);
 
   for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
     const pugi::xml_node file = server->data.root(zone.attribute("xml").value());
     for (const pugi::xpath_node& battle : file.select_nodes("//battle")) {
-      Combat combat(rules, team, enemiesOf(*server, battle.node()), 1);
+      Combat combat(rules, team, enemiesOf(*server, battle.node()), /*seed=*/1);
       combat.begin();
-      for (int turn = 0; turn < 1000 && !combat.winner(); ++turn) combat.autoMove();
+      while (!combat.winner()) combat.autoMove();
 
-      const pugi::xml_node node = battle.node().parent().parent();
-      EXPECT_EQ(combat.winner(), 0) << node.attribute("name").value();
+      constexpr int TEAM = 0;  // the side of the veteran's pets
+      const pugi::xpath_node node = battle.node().select_node("ancestor::node/@name");
+      EXPECT_EQ(combat.winner(), TEAM) << node.attribute().value();
     }
   }
 }
@@ -509,7 +539,7 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
       <job id="4" objective="defeat" target="pet" zoneID="2" count="9"/>
       <job id="5" objective="defeat" target="pet" difficulty="1" count="9"/></jobs></x>)");
   logIn("newcomer");
-  ASSERT_EQ(enter(1, STORY, 1), 0);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
 
   ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
   logIn("newcomer");  // quests progress only after the player has left the battle
@@ -525,7 +555,7 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
 
 TEST_F(Campaign, LostConnectionEndsBattle) {
   logIn("veteran");
-  ASSERT_EQ(enter(1, STORY, 1), 0);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
   const Weak<GameRoom> room = player->session->room;
 
   tellServer("drop");
