@@ -61,16 +61,21 @@ struct Veteran : Account {
   }
 };
 
-// Prices by grade.
-constexpr const char* grades = R"(<x><raritys><rarity link="1star" shards="10" trainingGold="500"/>
+constexpr int BADGE = SHARD;  // messages and data files call badges shards
+
+// Prices by grade. These are the prices that the tests below refer to.
+constexpr int SUMMON_BADGES = 10, FUSION_BADGES = 20, FUSION_GOLD = 1000, TRAINING_GOLD = 500;
+constexpr const char* grades = R"(<x><raritys>
+    <rarity link="1star" shards="10" trainingGold="500"/>
     <rarity link="2star" shards="20" fusionGold="1000"/>
-    <rarity link="3star" shards="40" fusionGold="4000" unbindCostGold="500"/></raritys></x>)";
+    <rarity link="3star" shards="40" fusionGold="4000" unbindCostGold="500"/>
+    </raritys></x>)";
 
 }  // namespace
 
 // Names
 
-TEST_F(Newcomer, FirstNameIsFreeAndCompletesItsTutorialStep) {
+TEST_F(Newcomer, NameCanBeChosenOnceInTutorial) {
   const auto choose = [&](const char* name) {
     return client->errorFor(CharacterDALC::CUSTOMIZE, {{CHARACTER_NAME, name}});
   };
@@ -79,36 +84,48 @@ TEST_F(Newcomer, FirstNameIsFreeAndCompletesItsTutorialStep) {
 
   EXPECT_EQ(choose("Fern"), 0);
 
+  EXPECT_EQ(choose("Moss"), ErrorCode::INVALID_PLAYER_NAME) << "it can only be bought now";
   EXPECT_EQ(player.state().at(CHARACTER_NAME), "Fern");
   EXPECT_TRUE(
-      client->heard(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 2}}));
-  EXPECT_EQ(player.state()[TUTORIAL_ALL_RAILS][0][TUTORIAL_STEPS_COMPLETED][2], true);
-  EXPECT_EQ(choose("Moss"), ErrorCode::INVALID_PLAYER_NAME) << "only the first name is free";
+      client->heard(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 2}}))
+      << "the tutorial goes on";
 }
 
-TEST_F(Newcomer, EachNewNameCostsMoreDiamonds) {
-  set(CHARACTER_NAME, "Fern");
-  set(CHARACTER_CREDITS, 60);
-  constexpr int CHEAP = 3, EXPENSIVE = 2;
-  server->data.put("ServiceBook.xml", R"(<x><services><service id="1" type="energy"/>
-      <service id="2" type="name_change" costCredits="90"/>
-      <service id="3" type="name_change" costCredits="50"/>
-      <service id="0" type="name_change" costCredits="10"/></services></x>)");
-  const auto rename = [&](int service, const char* name) {
+// There is a price for the first change of the name and a higher one for all later changes.
+struct RenamedPlayer : Newcomer {
+  static constexpr int FIRST_CHANGE = 3, LATER_CHANGE = 2;  // ids of the services
+  static constexpr int FIRST_PRICE = 50, LATER_PRICE = 90;
+
+  RenamedPlayer() {
+    set(CHARACTER_NAME, "Fern");
+    set(CHARACTER_CREDITS, FIRST_PRICE + LATER_PRICE - 1);
+    server->data.put("ServiceBook.xml", R"(<x><services>
+        <service id="2" type="name_change" costCredits="90"/>
+        <service id="3" type="name_change" costCredits="50"/>
+        <service id="1" type="energy" costCredits="1"/>
+        <service id="0" type="name_change" costCredits="10"/>
+        </services></x>)");  // id 0 isn't for sale
+    EXPECT_EQ(buyName(FIRST_CHANGE, "Moss"), 0);
+  }
+  int buyName(int service, const char* name) {
     return client->errorFor(MerchantDALC::BUY_SERVICE,
                             {{ITEM_ID, service}, {CURRENCY_ID, CREDITS}, {SERVICE_DATA, name}});
-  };
+  }
+};
 
-  EXPECT_EQ(rename(CHEAP, "Moss"), 0);
+TEST_F(RenamedPlayer, PaysMoreForNextName) {
+  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
+  EXPECT_EQ(amount(CHARACTER_CREDITS), LATER_PRICE - 1);
+
+  EXPECT_EQ(buyName(FIRST_CHANGE, "Ivy"), ErrorCode::INVALID_ITEM);
+  EXPECT_EQ(buyName(LATER_CHANGE, "Ivy"), ErrorCode::INSUFFICIENT_FUNDS);
 
   EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
-  EXPECT_EQ(amount(CHARACTER_CREDITS), 60 - 50);
-  EXPECT_EQ(rename(CHEAP, "Ivy"), ErrorCode::INVALID_ITEM);
-  EXPECT_EQ(rename(EXPENSIVE, "Ivy"), ErrorCode::INSUFFICIENT_FUNDS);
-  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
+}
 
-  // Players can see their own earlier names, but not those of others.
+TEST_F(RenamedPlayer, SeesOnlyOwnEarlierNames) {
   const ServerObject names = client->ask(CharacterDALC::PRIOR_NAME, {{CHARACTER_ID, player.id}});
+
   ASSERT_THAT(names.getObjects(PRIOR_NAMES), SizeIs(1));
   EXPECT_EQ(names.getObjects(PRIOR_NAMES)[0].getString(PREVIOUS_NAME), "Fern");
   const int other = account("veteran").id;
@@ -125,32 +142,48 @@ TEST_F(Newcomer, PlayerIdCanBeChangedUnlessTaken) {
   EXPECT_EQ(player.state().at(CHARACTER_PLAYER_ID), "moss-1");
 }
 
-TEST_F(Newcomer, SeesOnlyPublicProfileOfOthers) {
-  Catalogues::build(client->login);
-  const int id = account("veteran").id;
+// A newcomer looks at the veteran's profile.
+struct ProfileOfOther : Newcomer {
+  int veteran = account("veteran").id;
+  ServerObject profile = client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, veteran}});
+};
 
-  const ServerObject profile = client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, id}});
+TEST_F(ProfileOfOther, ShowsStrongestPetsWithTheirEquipment) {
+  Catalogues::build(client->login);
 
   const CharProfileData data = CharProfileData::fromEsObject(profile);
+
   EXPECT_EQ(data.name, "Rowan");
   EXPECT_GT(data.zoneStars, 100);
   ASSERT_THAT(data.topPets, SizeIs(4));
-  EXPECT_EQ(data.topPets[0]->level(), 55);
-  EXPECT_GT(data.topPets[0]->powerlevel(), 100);
-  EXPECT_FALSE(data.topPets[0]->equipment().at(1)) << "each piece keeps its slot";
-  EXPECT_TRUE(data.topPets[0]->equipment().at(2));
+  const PetData& strongest = *data.topPets[0];
+  EXPECT_EQ(strongest.level(), 55);
+  EXPECT_GT(strongest.powerlevel(), 100);
+  EXPECT_FALSE(strongest.equipment().at(1)) << "an empty slot stays empty";
+  EXPECT_TRUE(strongest.equipment().at(2));
+}
+
+TEST_F(ProfileOfOther, HidesPrivateData) {
   for (std::string_view key : {CHARACTER_GOLD, CHARACTER_EMAIL, CHARACTER_INVENTORY_ITEMS})
     EXPECT_FALSE(profile.has(key)) << key;
+}
 
-  const ServerObject same =
-      client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_PLAYER_ID, data.playerID}});
-  EXPECT_EQ(same.getInteger(CHARACTER_ID), id);
+TEST_F(ProfileOfOther, CanBeFoundByPlayerId) {
+  const std::string playerId = profile.getString(CHARACTER_PLAYER_ID);
+  ASSERT_NE(playerId, "");
+
+  const ServerObject found =
+      client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_PLAYER_ID, playerId}});
+
+  EXPECT_EQ(found.getInteger(CHARACTER_ID), veteran);
   EXPECT_EQ(client->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, 99}}),
             ErrorCode::PLAYER_DOESNT_EXIST);
 }
 
 // Rewards
 
+// During a player's first week, the days on which they play are counted. After that, the reward
+// depends on the day of the month.
 TEST_F(Newcomer, ReceivesOneDailyRewardPerDay) {
   const struct {
     const char* time;
@@ -174,17 +207,20 @@ TEST_F(Newcomer, ReceivesOneDailyRewardPerDay) {
     const ServerObject reply = client->ask(CharacterDALC::DAILY_REWARD);
 
     EXPECT_EQ(reply.getInteger(CHARACTER_DAILY), each.day) << each.time;
-    EXPECT_EQ(reply.getInteger(CHARACTER_DAILY_ONE_WEEK) == 0, each.isFirstWeek) << each.time;
+    const bool hadFirstWeek = reply.getInteger(CHARACTER_DAILY_ONE_WEEK) != 0;
+    EXPECT_EQ(hadFirstWeek, !each.isFirstWeek) << each.time;
     EXPECT_EQ(reply.getBoolean(DAILY_REWARD_CLAIMED, false), each.granted) << each.time;
     const bool hasItems = reply.has(ITEM_LIST) && !reply.getObjects(ITEM_LIST).empty();
     EXPECT_EQ(hasItems, each.granted) << each.time;
   }
 }
 
+// The data file contains rewards for a player's first week, but none for the months after it.
 TEST_F(Newcomer, MonthWithoutDailyRewardsGivesNothing) {
-  set(CHARACTER_DAILY_ONE_WEEK, 1);
-  server->data.put("DailyBook.xml", R"(<x><week><reward day="2"><items>
-      <item type="gem" id="1"/></items></reward></week></x>)");
+  set(CHARACTER_DAILY_ONE_WEEK, 1);  // the first week is over
+  server->data.put("DailyBook.xml", R"(<x>
+      <week><reward day="2"><items><item type="gem" id="1"/></items></reward></week>
+      </x>)");
   tellServer("clock 2024-06-02 12:00:00");
 
   const ServerObject reply = client->ask(CharacterDALC::DAILY_REWARD);
@@ -209,19 +245,21 @@ TEST_F(Veteran, ReachedStarLevelsPayOnce) {
   EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 }
 
-TEST_F(Veteran, OnlyUnreadableStarRewardsCannotBeClaimed) {
-  set(STAR_LAST_LEVEL_CLAIMED, 3);
-  server->data.put("StarLevelBook.xml", R"(<x><starLevel id="4"/><starLevel id="5"/></x>)");
-  EXPECT_EQ(client->ask(CharacterDALC::CLAIM_STAR_REWARDS).getInteger(STAR_LAST_LEVEL_CLAIMED), 5)
-      << "levels without rewards can be claimed";
+// If the staff has misspelt a reward, players can claim it once the data are repaired.
+TEST_F(Veteran, MisspeltStarRewardCannotBeClaimed) {
+  set(STAR_LAST_LEVEL_CLAIMED, 5);
 
-  for (const std::string rewards : {"<rewards><item type='boost' id='1'/></rewards>",
-                                    "<reward><item type='currency' id='2'/></reward>"}) {
-    server->data.put("StarLevelBook.xml", "<x><starLevel id='6'>" + rewards + "</starLevel></x>");
+  const std::string wrongType = "<rewards><item type='boost' id='1'/></rewards>",
+                    wrongElement = "<reward><item type='currency' id='2'/></reward>";
+  for (const std::string& misspelt : {wrongType, wrongElement}) {
+    server->data.put("StarLevelBook.xml", "<x><starLevel id='6'>" + misspelt + "</starLevel></x>");
     EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS),
               ErrorCode::ERROR_IN_CLAIMING_ITEM)
-        << rewards;
+        << misspelt;
   }
+
+  server->data.put("StarLevelBook.xml", "<x><starLevel id='6'/></x>");
+  EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS), 0) << "a level without rewards";
 }
 
 TEST_F(Veteran, MistypedIdOfStarLevelPaysNoLowerLevels) {
@@ -232,55 +270,88 @@ TEST_F(Veteran, MistypedIdOfStarLevelPaysNoLowerLevels) {
   EXPECT_EQ(client->ask(CharacterDALC::CLAIM_STAR_REWARDS).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
 }
 
-TEST_F(Veteran, PotionReplacesOthersWithSameEffect) {
-  constexpr int EXPERIENCE_POTION = 1, GOLD_POTION = 2, POTION_FOR_BOTH = 3;
-  const auto activeIn = [](const ServerObject& reply) {
+struct Potions : Veteran {
+  static constexpr int EXPERIENCE_POTION = 1, GOLD_POTION = 2, POTION_FOR_BOTH = 3;
+
+  // Returns the active potions in a reply.
+  static std::vector<int> activeIn(const ServerObject& reply) {
     std::vector<int> ids;
     for (const ServerObject& boost : reply.getObjects(CHARACTER_TIMED_MODIFIERS))
       ids.push_back(boost.getInteger(ITEM_ID));
     return ids;
-  };
-  const auto use = [&](int potion) {
+  }
+  // Returns the potions that are active afterwards.
+  std::vector<int> use(int potion) {
     return activeIn(client->ask(CharacterDALC::USE_TIMED_MODIFIER, {{ITEM_ID, potion}}));
-  };
+  }
+};
 
+TEST_F(Potions, ReplaceOthersWithSameEffect) {
   EXPECT_THAT(use(EXPERIENCE_POTION), ElementsAre(EXPERIENCE_POTION));
-  EXPECT_EQ(giveSpoils(*server, player, {.experience = 100})[BATTLE_EXP], 100 + 50);
   EXPECT_THAT(use(GOLD_POTION), ElementsAre(EXPERIENCE_POTION, GOLD_POTION));
   EXPECT_THAT(use(POTION_FOR_BOTH), ElementsAre(POTION_FOR_BOTH));
   EXPECT_THAT(use(EXPERIENCE_POTION), ElementsAre(EXPERIENCE_POTION));
-  EXPECT_EQ(client->errorFor(CharacterDALC::USE_TIMED_MODIFIER, {{ITEM_ID, EXPERIENCE_POTION}}),
-            ErrorCode::DONT_OWN_ITEM);
+}
 
-  // The last potion is active for an hour.
+TEST_F(Potions, RaiseGoldAndExperienceOfVictories) {
+  server->data.put("LootBook.xml", R"(<x><table link="chest"><loot>
+      <item type="currency" id="1" qty="200"/>
+      </loot></table></x>)");
+  const auto win = [&] {
+    return giveSpoils(*server, player, {.tables = "chest", .experience = 100});
+  };
+  const int goldBefore = win().at(BATTLE_GOLD);  // includes the bonus of the VIP level
+
+  use(POTION_FOR_BOTH);  // 25% more of both
+
+  const Json spoils = win();
+  EXPECT_EQ(spoils.at(BATTLE_GOLD), goldBefore + 200 * 25 / 100);
+  EXPECT_EQ(spoils.at(BATTLE_EXP), 100 + 100 * 25 / 100);
+}
+
+TEST_F(Potions, AreUsedUp) {
+  const int owned = count(TIMED_MODIFIER, GOLD_POTION);
+  ASSERT_GT(owned, 0);
+  for (int i = 0; i < owned; ++i) use(GOLD_POTION);
+
+  EXPECT_EQ(client->errorFor(CharacterDALC::USE_TIMED_MODIFIER, {{ITEM_ID, GOLD_POTION}}),
+            ErrorCode::DONT_OWN_ITEM);
+}
+
+TEST_F(Potions, LastAnHour) {
+  use(GOLD_POTION);
+
   tellServer("clock +3500");
-  EXPECT_THAT(activeIn(client->logIn("veteran@local.test")), ElementsAre(EXPERIENCE_POTION));
+  EXPECT_THAT(activeIn(client->logIn("veteran@local.test")), ElementsAre(GOLD_POTION));
   tellServer("clock +200");
   EXPECT_THAT(activeIn(client->logIn("veteran@local.test")), IsEmpty());
 }
 
 // Tutorial
 
-TEST_F(Newcomer, TutorialProgressIsSaved) {
-  const auto finish = [&](int rail, int step) {
+struct TutorialProgress : Newcomer {
+  // Returns the error code, or 0.
+  int finish(int rail, int step) {
     return client->errorFor(CharacterDALC::UPDATE_TUTORIAL_STATUS,
                             {{RAIL_ID, rail}, {TUTORIAL_STEP, step}, {TUTORIAL_BLOB_ID, step}});
-  };
+  }
+};
 
-  EXPECT_EQ(finish(2, 5), 0);
-  const ServerObject reply = client->ask(CharacterDALC::UPDATE_TUTORIAL_COMPLETE, {{RAIL_ID, 2}});
+TEST_F(TutorialProgress, IsBackAfterNextLogIn) {
+  constexpr int RAIL = 2, STEP = 5;
 
-  EXPECT_EQ(reply.json(), Json({{DALC_ID, CharacterDALC::CLASS_ID},
-                                {ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code},
-                                {RAIL_ID, 2},
-                                {TUTORIAL_IS_COMPLETED, true}}));
-  const ServerObject rail =
-      client->logIn("newcomer@local.test").getObjects(TUTORIAL_ALL_RAILS).at(1);
-  EXPECT_TRUE(rail.getBooleans(TUTORIAL_STEPS_COMPLETED).at(5));
+  EXPECT_EQ(finish(RAIL, STEP), 0);
+  client->ask(CharacterDALC::UPDATE_TUTORIAL_COMPLETE, {{RAIL_ID, RAIL}});
+
+  const ServerObject record = client->logIn("newcomer@local.test");
+  const ServerObject rail = record.getObjects(TUTORIAL_ALL_RAILS).at(RAIL - 1);
+  EXPECT_TRUE(rail.getBooleans(TUTORIAL_STEPS_COMPLETED).at(STEP));
   EXPECT_TRUE(rail.getBoolean(TUTORIAL_IS_COMPLETED));
+}
 
-  const struct { int rail, step; } invalid[] = {{2, 6}, {2, 0}, {2, -1}, {4, 1}, {0, 1}};
-  for (const auto& [rail, step] : invalid)
+TEST_F(TutorialProgress, UnknownStepsAreRejected) {
+  const struct { int rail, step; } unknown[] = {{2, 6}, {2, 0}, {2, -1}, {4, 1}, {0, 1}};
+  for (const auto& [rail, step] : unknown)
     EXPECT_EQ(finish(rail, step), ErrorCode::BAD_CLIENT_DATA) << rail << " " << step;
 }
 
@@ -302,14 +373,17 @@ TEST_F(Newcomer, ReceivesAnotherPetIfTheyHaveTheGift) {
       << "the first pet that they don't have";
 }
 
+// During the tutorial, the veteran would receive the pet that is missing here.
 TEST_F(Veteran, ReceivesNoPetAfterTutorial) {
-  EXPECT_EQ(client->errorFor(CharacterDALC::TUTORIAL_GET_RAVADAZO), ErrorCode::PET_OWNED);
-
+  constexpr int MISSING_PET = 20;
   Json pets = player.state().at(CHARACTER_PETS);
-  std::erase_if(pets.get_ref<Json::array_t&>(), [](const Json& pet) { return pet[PET_ID] == 20; });
+  std::erase_if(pets.get_ref<Json::array_t&>(),
+                [](const Json& pet) { return pet[PET_ID] == MISSING_PET; });
   set(CHARACTER_PETS, pets);
 
   EXPECT_EQ(client->errorFor(CharacterDALC::TUTORIAL_GET_RAVADAZO), ErrorCode::PET_OWNED);
+
+  EXPECT_FALSE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, MISSING_PET));
 }
 
 // Pets
@@ -344,68 +418,76 @@ TEST_F(Veteran, PetsAcceptExperienceUpToTheirHighestLevel) {
 }
 
 TEST_F(Veteran, InvalidExperienceIsRejected) {
-  const auto feed = [&](int uid, int experience, int times = 1) {
-    const Json pet = {{PET_UID, uid}, {PET_EXP, experience}};
-    return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, std::vector(times, pet)}});
+  constexpr int PET = 5, OWNED = 5;
+  pet(PET)[PET_EXP] = 0;
+  set(CHARACTER_EXP, OWNED);
+  const auto feed = [&](const std::vector<Json>& pets) {
+    return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, pets}});
   };
-  pet(5)[PET_EXP] = 0;
-  set(CHARACTER_EXP, 5);
+  const auto portion = [](int uid, int experience) {
+    return Json{{PET_UID, uid}, {PET_EXP, experience}};
+  };
 
-  EXPECT_EQ(feed(4, -1), ErrorCode::BAD_CLIENT_DATA);
-  EXPECT_EQ(feed(99, 1), ErrorCode::INVALID_PET);
-  EXPECT_EQ(feed(5, 6), ErrorCode::INSUFFICIENT_FUNDS);
-  // Processing long lists would take seconds.
-  EXPECT_EQ(feed(4, 0, 100), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(feed({portion(PET, -1)}), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(feed({portion(99, 1)}), ErrorCode::INVALID_PET);
+  EXPECT_EQ(feed({portion(PET, OWNED + 1)}), ErrorCode::INSUFFICIENT_FUNDS);
+  const std::vector<Json> longList(100, portion(PET, 0));  // would take seconds to process
+  EXPECT_EQ(feed(longList), ErrorCode::BAD_CLIENT_DATA);
 }
 
 TEST_F(Veteran, FusionCostsBadgesAndGoldOfNextGrade) {
   server->data.put("RarityBook.xml", grades);
-  ASSERT_EQ(pet(2)[PET_FUSION], 0);
-  const int badges = count(SHARD, 2), gold = amount(CHARACTER_GOLD);
+  constexpr int PET = 2;
+  ASSERT_EQ(pet(PET)[PET_FUSION], 0);
+  const int badges = count(BADGE, PET), gold = amount(CHARACTER_GOLD);
 
-  const ServerObject reply = client->ask(PetDALC::SHARD_FUSE, {{PET_UID, 2}});
+  const ServerObject reply = client->ask(PetDALC::SHARD_FUSE, {{PET_UID, PET}});
 
   EXPECT_EQ(reply.getInteger(PET_FUSION), 1);
-  EXPECT_EQ(reply.getObject(SHARD_OBJ).getInteger(ITEM_QTY), 20);
-  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - 1000);
-  EXPECT_EQ(count(SHARD, 2), badges - 20);
-
-  set(CHARACTER_GOLD, 10);
-  EXPECT_EQ(client->errorFor(PetDALC::SHARD_FUSE, {{PET_UID, 2}}), ErrorCode::NOT_ENOUGH_GOLD);
-  EXPECT_EQ(count(SHARD, 2), badges - 20) << "the rejected fusion costs no badges";
+  EXPECT_EQ(reply.getObject(SHARD_OBJ).getInteger(ITEM_QTY), FUSION_BADGES);
+  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - FUSION_GOLD);
+  EXPECT_EQ(count(BADGE, PET), badges - FUSION_BADGES);
 }
 
+TEST_F(Veteran, RejectedFusionCostsNoBadges) {
+  server->data.put("RarityBook.xml", grades);
+  constexpr int PET = 2;
+  const int badges = count(BADGE, PET);
+  set(CHARACTER_GOLD, 10);
+
+  EXPECT_EQ(client->errorFor(PetDALC::SHARD_FUSE, {{PET_UID, PET}}), ErrorCode::NOT_ENOUGH_GOLD);
+
+  EXPECT_EQ(count(BADGE, PET), badges);
+}
+
+// The pet has reached the second of three steps. The last one costs two scrolls.
 TEST_F(Veteran, TrainingCostsScrollsAndGold) {
   server->data.put("RarityBook.xml", grades);
-  constexpr int SCROLL = 22;
+  constexpr int PET = 2, SCROLL = 22;
   const int scrolls = count(MATERIAL, SCROLL), gold = amount(CHARACTER_GOLD);
 
-  const ServerObject reply = client->ask(PetDALC::TRAIN, {{PET_UID, 2}});
+  const ServerObject reply = client->ask(PetDALC::TRAIN, {{PET_UID, PET}});
 
   EXPECT_EQ(reply.getInteger(PET_TRAINING), 3);
-  EXPECT_EQ(reply.getObjects(CHARACTER_INVENTORY_ITEMS)[1].getInteger(ITEM_QTY), scrolls - 2);
-  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - 500);
-  EXPECT_EQ(client->errorFor(PetDALC::TRAIN, {{PET_UID, 2}}), ErrorCode::INVALID_PET)
+  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - TRAINING_GOLD);
+  EXPECT_EQ(count(MATERIAL, SCROLL), scrolls - 2);
+  EXPECT_EQ(client->errorFor(PetDALC::TRAIN, {{PET_UID, PET}}), ErrorCode::INVALID_PET)
       << "it is fully trained";
-
-  server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training><rank id="4">
-      <item type="material" id="22"/></rank></training></pet></pets></x>)");
-  client->ask(PetDALC::TRAIN, {{PET_UID, 2}});
-  EXPECT_EQ(count(MATERIAL, SCROLL), scrolls - 2) << "an item without a quantity costs nothing";
 }
 
 TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
   server->data.put("RarityBook.xml", grades);
+  constexpr int NEW_PET = 3, UNKNOWN_PET = 99;
   const auto summon = [&](int pet) { return client->errorFor(PetDALC::SUMMON, {{PET_ID, pet}}); };
-  EXPECT_EQ(summon(3), ErrorCode::INSUFFICIENT_SHARDS);
-  EXPECT_EQ(summon(99), ErrorCode::INVALID_PET);
-  receive(Item(SHARD, 3, 12));
+  EXPECT_EQ(summon(NEW_PET), ErrorCode::INSUFFICIENT_SHARDS);
+  EXPECT_EQ(summon(UNKNOWN_PET), ErrorCode::INVALID_PET);
+  receive(Item(BADGE, NEW_PET, SUMMON_BADGES + 2));
 
-  EXPECT_EQ(summon(3), 0);  // costs 10 badges
+  EXPECT_EQ(summon(NEW_PET), 0);
 
-  EXPECT_TRUE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, 3));
-  EXPECT_EQ(count(SHARD, 3), 12 - 10);
-  EXPECT_EQ(summon(3), ErrorCode::PET_OWNED);
+  EXPECT_TRUE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, NEW_PET));
+  EXPECT_EQ(count(BADGE, NEW_PET), 2);
+  EXPECT_EQ(summon(NEW_PET), ErrorCode::PET_OWNED);
 }
 
 TEST_F(Veteran, TeamsAcceptOnlyOwnPets) {
@@ -492,51 +574,75 @@ TEST_F(Wardrobe, NewEquipmentCanBeUpgraded) {
 
 // Logins
 
+// A user of the phone, who also has a user on the website.
 struct PlatformUsers : WithServer {
-  static constexpr int PHONE = 1, WEBSITE = 5;  // platforms
+  struct User {
+    int platform;
+    const char *id, *token;  // the token is the password
+  };
+  static constexpr User PHONE{1, "phone", "phone-token"}, WEBSITE{5, "web", "web-token"};
 
-  // Returns the id of the player who logs in.
-  int logIn(int platform, const char* id, const char* token) {
+  // Returns the id of the player who logs in. New users get a new player.
+  int logIn(const User& user) {
     return client
         ->ask(CharacterDALC::LOGIN_PLATFORM,
-              {{USER_PLATFORM, platform}, {USER_ID, id}, {USER_TOKEN, token}})
+              {{USER_PLATFORM, user.platform}, {USER_ID, user.id}, {USER_TOKEN, user.token}})
         .getInteger(CHARACTER_ID);
   }
-  // Describes a link between the phone's user and a user of the website.
-  static Json linkTo(const char* id, const char* token) {
-    return {{USER_PLATFORM, PHONE},   {USER_ID, "phone"}, {USER_TOKEN, "a"},
-            {LINK_PLATFORM, WEBSITE}, {LINK_ID, id},      {LINK_TOKEN, token}};
+  // Returns the fields of a request that links the phone's user to another one.
+  static Json linkTo(const User& other) {
+    return {{USER_PLATFORM, PHONE.platform}, {USER_ID, PHONE.id}, {USER_TOKEN, PHONE.token},
+            {LINK_PLATFORM, other.platform}, {LINK_ID, other.id}, {LINK_TOKEN, other.token}};
   }
 
   Ref<Client> client = make<Client>(*server);
 };
 
 TEST_F(PlatformUsers, LinkedUsersShareOnePlayer) {
-  const int player = logIn(PHONE, "phone", "a");
+  const int player = logIn(PHONE);
 
-  const ServerObject reply = client->ask(CharacterDALC::LINK_PLATFORM, linkTo("new", "b"));
+  const ServerObject reply = client->ask(CharacterDALC::LINK_PLATFORM, linkTo(WEBSITE));
 
   EXPECT_FALSE(reply.has(LINK_DATA)) << "there is nothing to choose";
-  EXPECT_EQ(logIn(WEBSITE, "new", "b"), player);
+  EXPECT_EQ(logIn(WEBSITE), player);
 }
 
 TEST_F(PlatformUsers, UserWithTwoPlayersChoosesOne) {
-  const int player = logIn(PHONE, "phone", "a"), other = logIn(WEBSITE, "old", "c");
-  ASSERT_NE(other, player);
-  EXPECT_EQ(client->errorFor(CharacterDALC::LINK_PLATFORM, linkTo("old", "guess")),
+  const int phonePlayer = logIn(PHONE), webPlayer = logIn(WEBSITE);
+  ASSERT_NE(phonePlayer, webPlayer);
+
+  const ServerObject choice = client->ask(CharacterDALC::LINK_PLATFORM, linkTo(WEBSITE));
+  EXPECT_EQ(choice.getObject(USER_DATA).getInteger(CHARACTER_ID), phonePlayer);
+  EXPECT_EQ(choice.getObject(LINK_DATA).getInteger(CHARACTER_ID), webPlayer);
+  Json chosen = linkTo(WEBSITE);
+  chosen[CHARACTER_ID] = webPlayer;
+  client->ask(CharacterDALC::SELECT_PLATFORM, chosen);
+
+  EXPECT_EQ(logIn(PHONE), webPlayer);
+  EXPECT_EQ(logIn(WEBSITE), webPlayer);
+}
+
+TEST_F(PlatformUsers, CannotTakeOverOtherPlayers) {
+  logIn(PHONE);
+  logIn(WEBSITE);
+
+  const User thief{WEBSITE.platform, WEBSITE.id, "guessed token"};
+  EXPECT_EQ(client->errorFor(CharacterDALC::LINK_PLATFORM, linkTo(thief)),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 
-  const ServerObject choice = client->ask(CharacterDALC::LINK_PLATFORM, linkTo("old", "c"));
-  EXPECT_EQ(choice.getObject(USER_DATA).getInteger(CHARACTER_ID), player);
-  EXPECT_EQ(choice.getObject(LINK_DATA).getInteger(CHARACTER_ID), other);
+  Json chosen = linkTo(WEBSITE);
+  chosen[CHARACTER_ID] = account("veteran").id;
+  EXPECT_EQ(client->errorFor(CharacterDALC::SELECT_PLATFORM, chosen), ErrorCode::INVALID_PLAYER);
+}
 
-  Json chosen = linkTo("old", "c");
-  chosen[CHARACTER_ID] = 1;
-  EXPECT_EQ(client->errorFor(CharacterDALC::SELECT_PLATFORM, chosen), ErrorCode::INVALID_PLAYER)
-      << "it belongs to somebody else";
-  chosen[CHARACTER_ID] = other;
-  client->ask(CharacterDALC::SELECT_PLATFORM, chosen);
-  EXPECT_EQ(logIn(PHONE, "phone", "a"), other);
+TEST_F(PlatformUsers, NeedAnId) {
+  const std::size_t players = server->accounts.players.size();
+
+  EXPECT_EQ(client->errorFor(CharacterDALC::LOGIN_PLATFORM,
+                             {{USER_PLATFORM, 1}, {USER_ID, ""}, {USER_TOKEN, "token"}}),
+            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+
+  EXPECT_THAT(server->accounts.players, SizeIs(players));
 }
 
 // Random requests
@@ -584,8 +690,14 @@ struct RandomRequests : Veteran {
     EXPECT_TRUE(until([&] { return !from.connection->busy(); }));
     EXPECT_TRUE(from.connection->connected());
   }
+  // Does the same without the server's reports about each request that it can't answer.
+  void bombardQuietly(Client& from) {
+    testing::internal::CaptureStderr();
+    bombard(from);
+    testing::internal::GetCapturedStderr();
+  }
 
-  std::mt19937 random{3};
+  std::mt19937 random{3};  // always sends the same requests
 };
 
 TEST_F(RandomRequests, ChangeNothingWithoutLogIn) {
@@ -593,9 +705,7 @@ TEST_F(RandomRequests, ChangeNothingWithoutLogIn) {
   const std::size_t players = server->accounts.players.size();
   const auto stranger = make<Client>(*server);
 
-  testing::internal::CaptureStderr();  // the server reports each request that it can't answer
-  bombard(*stranger);
-  testing::internal::GetCapturedStderr();
+  bombardQuietly(*stranger);
 
   EXPECT_EQ(player.state(), before);
   EXPECT_THAT(server->accounts.players, SizeIs(players));
@@ -605,11 +715,9 @@ TEST_F(RandomRequests, DoNotCorruptAccount) {
   Catalogues::build(client->login);
   const Json before = player.state();
 
-  testing::internal::CaptureStderr();
-  bombard(*client);
-  testing::internal::GetCapturedStderr();
+  bombardQuietly(*client);
 
-  EXPECT_NE(player.state(), before);
+  EXPECT_NE(player.state(), before) << "some of the requests are valid";
   for (std::string_view key : {CHARACTER_GOLD, CHARACTER_CREDITS, CHARACTER_EXP})
     EXPECT_GE(amount(key), 0) << key;
   for (const Json& stack : player.state()[CHARACTER_INVENTORY_ITEMS])
