@@ -475,6 +475,18 @@ TEST_F(Veteran, TrainingCostsScrollsAndGold) {
       << "it is fully trained";
 }
 
+TEST_F(Veteran, TrainingItemWithoutQuantityCostsNothing) {
+  constexpr int PET = 2, SCROLL = 22;
+  const int scrolls = count(MATERIAL, SCROLL);
+  server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training>
+      <rank id="3"><item type="material" id="22"/></rank>
+      </training></pet></pets></x>)");
+
+  EXPECT_EQ(client->errorFor(PetDALC::TRAIN, {{PET_UID, PET}}), 0);
+
+  EXPECT_EQ(count(MATERIAL, SCROLL), scrolls);
+}
+
 TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
   server->data.put("RarityBook.xml", grades);
   constexpr int NEW_PET = 3, UNKNOWN_PET = 99;
