@@ -49,7 +49,10 @@ struct Stadium : testing::Test {
   enum Side : int { OWN, ENEMY };                   // an int, because some tests send invalid sides
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
 
-  static void TearDownTestSuite() { shared.reset(); }
+  static void TearDownTestSuite() {
+    shared.reset();
+    changeData = nullptr;
+  }
 
   // Returns to the main screen for the next test, or quits the game if it can't be used any more.
   void TearDown() override {
@@ -240,6 +243,8 @@ struct Stadium : testing::Test {
   void clickAnyway(const std::string& path) { game.click(game.find(path).toGlobal({})); }
 
   static inline std::unique_ptr<Driver> shared;
+  // Changes the server's data before the log-in. To be set in SetUpTestSuite().
+  static inline void (*changeData)(localserver::Server& server) = nullptr;
   Driver& game = loggedInGame();
   bool needsNewGame = false;  // set by tests that change more than a battle
 
@@ -250,6 +255,10 @@ struct Stadium : testing::Test {
   static Driver& loggedInGame() {
     if (!shared) {
       shared = std::make_unique<Driver>();
+      if (changeData) {
+        changeData(shared->server());
+        shared->restart();
+      }
       shared->login("veteran");
     }
     return *shared;

@@ -323,6 +323,7 @@ TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
   game.until("ability0");
 }
 
+// The game waits a minute for an answer.
 TEST_F(WholeBattle, UnansweredBattleRequestEndsSession) {
   chooseTeam();
   tellServer("silence on");

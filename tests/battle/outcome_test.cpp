@@ -173,6 +173,7 @@ TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
 
 // The offer to revive the team
 
+// Neither the back key nor a long silence closes the offer.
 TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
   startNodeBattle();
   serverSends({faint(OWN, 0), faint(OWN, 1), reviveOffer()});

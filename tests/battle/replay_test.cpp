@@ -355,12 +355,7 @@ TEST_F(Stadium, AutoPlayDoesNotAnswerReviveOffer) {
 // Adds skill features that the local data doesn't use. Cindercub's Strike is free, its Heavy Strike
 // costs mana, and its Flurry costs health. Mossback's Guard is passive.
 struct OtherSkills : Stadium {
-  static void SetUpTestSuite() {
-    shared = std::make_unique<Driver>();
-    changeSkills(shared->server());
-    shared->restart();
-    shared->login("veteran");
-  }
+  static void SetUpTestSuite() { changeData = changeSkills; }
   static void changeSkills(localserver::Server& server) {
     pugi::xml_node book = server.data.root("SkillBook.xml");
     const auto skill = [&](const char* link) {
@@ -611,6 +606,7 @@ TEST_F(Stadium, ElementIconsFollowActivePet) {
   EXPECT_TRUE(marked(2)) << "pets that join later are marked, too";
 }
 
+// The log colours names with markup of its own, so the names themselves must not contain any.
 TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
   Json message = battleMessage(T::TYPE_PVP_LIVE);
   message[BATTLE_PLAYERS][ENEMY].update(

@@ -205,11 +205,11 @@ TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
 
 // Campaign battles
 
-TEST_F(PreBattle, ChangedTeamIsSavedOnceAndThenFights) {
+TEST_F(PreBattle, ChangedTeamIsSavedOnceBeforeBattle) {
   openNode(2);
   game.drag("slot2", "hintTxt");  // removes Voidmaw from the team
 
-  play({"double fightIcon"});
+  play({"double fightIcon"});  // clicks twice
   confirmTeam({AURORIX, TITANBLOOM, OMEGEAR});
 
   EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(),
@@ -346,6 +346,7 @@ TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
   }
 }
 
+// The enemies are two Cindercubs and a Pebblit.
 TEST_F(PreBattle, GauntletShowsEachKindOfEnemyOnce) {
   constexpr int pebblit = 3;
   open(Choice::PVP_FIGHT);

@@ -147,7 +147,7 @@ TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
 
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   start(duel({.newcomer = 10, .veteran = 10}));
-  newcomer->move(A::AUTO_PLAY);  // then it's the veteran's turn
+  newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
   newcomer->unread.clear();
 
   const Json attack{{PET_NAME, CINDERCUB}, {BATTLE_SKILL_ID, 1}};
@@ -160,7 +160,7 @@ TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
 
 TEST_F(ServerBattle, PlayerCanConcedeOnceDuringOpponentsTurn) {
   start(duel({.newcomer = 10, .veteran = 10}));
-  newcomer->move(A::AUTO_PLAY);  // then it's the veteran's turn
+  newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
 
   newcomer->move(A::CONCEDE);
   newcomer->move(A::CONCEDE);
