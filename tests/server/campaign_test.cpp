@@ -237,6 +237,7 @@ TEST_F(Campaign, BattleCostsEnergyAndStartsWithPlayersTurn) {
   ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the pets, the first actions";
   const ServerObject &reply = client->messages[0], &actions = client->messages[2];
   EXPECT_EQ(reply.getInteger(CHARACTER_ENERGY), energy - PRICE);
+  EXPECT_EQ(amount(CHARACTER_ENERGY), energy - PRICE);
   EXPECT_THAT(typesOf(actions.getObjects(MESSAGE_LIST)),
               ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
 }
