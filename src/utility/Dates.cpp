@@ -44,8 +44,9 @@ double shifted(double date, int std::tm::*field, int amount) {
   std::tm fields = localFields(date);
   const double sum = static_cast<double>(fields.*field) + amount;  // may not fit into an int
   fields.*field = toInt(sum);
-  const double wholeSeconds = std::floor(date / 1000) * 1000;
-  return fromLocalFields(fields) + date - wholeSeconds;
+
+  const double milliseconds = date - std::floor(date / 1000) * 1000;  // not part of the fields
+  return fromLocalFields(fields) + milliseconds;
 }
 
 // Reads an offset such as "+0100" or "-07:00".
@@ -151,7 +152,6 @@ class DateReader {
   }
 
   // Reads "AM", "PM", a month or a weekday. The weekday isn't needed.
-
   bool readName(const std::string& word) {
     if (word == "AM" || word == "PM") {
       hour_ %= 12;  // 12 AM is midnight
@@ -246,6 +246,7 @@ double parseServerDate(const std::string& text) {
   return parseDate("UTC " + text);
 }
 
+// For example, 12:00 UTC becomes 10:00 UTC on a device in UTC+2, which shows it as 12:00.
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
 
 double utcDay(double date) { return std::floor(date / DAY); }

@@ -56,6 +56,7 @@ std::string intToNumberString(int number) {
   return number >= 1 && number <= 10 ? words[number - 1] : "";
 }
 
+// There is no numeral for 0, so it becomes an empty text.
 std::string intToRoman(int number) {
   if (number < 0 || number > 3999) return std::to_string(number);
   constexpr struct {
@@ -105,7 +106,7 @@ std::string toTitleCase(std::string_view text) {
     c = static_cast<char>(startsWord ? std::toupper(letter) : std::tolower(letter));
     startsWord = c == ' ';
   }
-  return title + ' ';
+  return title + ' ';  // the messages that contain a title have no space after it
 }
 
 std::string parseName(std::string_view name, std::string_view tag) {

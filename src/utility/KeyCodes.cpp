@@ -7,7 +7,10 @@ namespace {
 
 using Keys = std::vector<std::pair<std::string, int>>;
 
+// The codes are the same as in web browsers (KeyboardEvent.keyCode). Those of the mouse buttons are
+// negative.
 Keys allKeys() {
+  constexpr int numberPad0 = 96, f1 = 112;
   Keys keys = {
       {"NP*", 106},      {"NP+", 107},    {"NP-", 109},       {"NP.", 110},    {"NP/", 111},
       {"BACKSPACE", 8},  {"TAB", 9},      {"ENTER", 13},      {"NPENTER", 13}, {"SHIFT", 16},
@@ -29,13 +32,13 @@ Keys allKeys() {
     keys.emplace_back(std::string(1, small), letter);
   }
   for (int digit = 0; digit <= 9; ++digit) {
-    const int code = '0' + digit, numberPadCode = 96 + digit;
-    keys.emplace_back("N" + std::to_string(digit), code);
-    keys.emplace_back(std::to_string(digit), code);
-    keys.emplace_back("NP" + std::to_string(digit), numberPadCode);
+    const std::string name = std::to_string(digit);
+    keys.emplace_back("N" + name, '0' + digit);
+    keys.emplace_back(name, '0' + digit);
+    keys.emplace_back("NP" + name, numberPad0 + digit);
   }
   for (int key = 1; key <= 15; ++key) {
-    if (key != 10) keys.emplace_back("F" + std::to_string(key), 111 + key);  // F10 has no name
+    if (key != 10) keys.emplace_back("F" + std::to_string(key), f1 + key - 1);  // F10 has no name
   }
   return keys;
 }

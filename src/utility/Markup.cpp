@@ -29,6 +29,8 @@ std::size_t countDigits(std::string_view text) {
 
 }  // namespace
 
+// The result is still markup, so the remaining special characters are written as entities.
+// Apostrophes become typographic ones.
 std::string stripHTML(std::string_view text) {
   std::string clean;
   while (!text.empty()) {
@@ -72,6 +74,7 @@ bool emailIsValid(std::string_view text) {
   return text.size() <= maxLength && std::regex_match(text.begin(), text.end(), address);
 }
 
+// The number ends at a comma, so "1,299.00" is read as 1.
 double getPrice(std::string_view text) {
   std::size_t begin = text.find_first_of("0123456789");
   if (begin == text.npos) return 0;

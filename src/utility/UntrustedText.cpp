@@ -29,9 +29,10 @@ bool isContinuation(char byte) { return (byte & 0xC0) == 0x80; }
 // True for invisible characters that aren't needed after `previous`.
 bool isUselessFormat(gunichar c, gunichar previous) {
   if (!isJoiner(c)) return g_unichar_type(c) == G_UNICODE_FORMAT;
-  // After Latin letters, joiners have no use except to hide a word from the filter.
-  const bool followsLatin = previous < 0x80 && !g_unichar_isdigit(previous);
-  return followsLatin;
+  // After a digit, a joiner can be part of an emoji, such as a keycap. After other ASCII
+  // characters, its only use is to hide a word from the filter.
+  const bool isAscii = previous < 0x80;
+  return isAscii && !g_unichar_isdigit(previous);
 }
 
 // Counts the combining marks of the current letter.

@@ -257,8 +257,8 @@ TEST_F(CheckBoxes, IgnoreClicksWhileDisabled) {
 }
 
 TEST_F(CheckBoxes, OnlyReportClickIfTheyCannotBeChanged) {
-  constexpr bool checked = true, changable = false;
-  CheckBox& fixed = put(make<CheckBox>("Fixed", checked, changable), 100, 200);
+  constexpr bool checked = true, changeable = false;
+  CheckBox& fixed = put(make<CheckBox>("Fixed", checked, changeable), 100, 200);
   count(fixed, {event::change, event::select});
 
   click(Point{111, 211});

@@ -57,6 +57,7 @@ std::string pointsToString(const Points& points) {
   return text;
 }
 
+// Reads lists such as "[1:2,3:4] [5:6]".
 std::vector<Points> stringToPointVectors(std::string_view text) {
   std::vector<Points> lists;
   std::istringstream pieces{std::string(text)};

@@ -12,7 +12,9 @@ void Queue::insert(QueueObject step, bool start) {
 }
 
 void Queue::startMovement() {
-  const KeepAlive keep;  // a step may destroy the screen that owns this queue
+  // A step may remove the screen that owns this queue. `self` is then null at once, but the memory
+  // stays valid until `keep` is gone.
+  const KeepAlive keep;
   const Weak<Queue> self(this);
 
   while (!movementInProgress_ && !paused_ && !isEmpty()) {
@@ -21,7 +23,7 @@ void Queue::startMovement() {
 
     movementInProgress_ = true;
     guarded(step.func);
-    if (!self) return;  // the step has destroyed this queue
+    if (!self) return;
 
     if (step.duration > 0) {
       Loop::later(step.duration, this, [this] { endStep(); });

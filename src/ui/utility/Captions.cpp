@@ -20,6 +20,11 @@ bool fits(const TextField& field, double margin) {
   return field.textWidth() + margin <= field.width();
 }
 
+// Returns how far a shrunk text was moved down, so that a single line stays vertically centred.
+double shiftOfShrunkText(const TextField& field) {
+  return field.wordWrap() ? 0 : field.shrunkBy / 2;
+}
+
 // Returns enough spaces to leave room for an icon in front of the text. Replaces the field's text.
 std::string roomForIcon(TextField& field) {
   constexpr double iconWidth = 1.6;  // relative to the font size
@@ -28,14 +33,14 @@ std::string roomForIcon(TextField& field) {
   return std::string(static_cast<std::size_t>(count), ' ');
 }
 
-// Shows an icon over the first spaces of a field.
+// Shows an icon over the spaces at the beginning of a field. There must be at least one.
 void addIcon(TextField& field, const std::string& icon, std::size_t spaces) {
-  const Rect space = *field.characterBounds(0);
-  const double size = 0.9 * spaces * space.width;
+  const Rect firstSpace = field.characterBounds(0).value();
+  const double size = 0.9 * spaces * firstSpace.width;
   const auto picture = make<ImageLoader>(
       icon, ImageLoader::Options{.width = size, .height = size, .keepRatio = true});
   picture->name = iconName(field);
-  picture->setPosition(field.x() + space.x + size / 2, field.y() + space.center().y);
+  picture->setPosition(field.x() + firstSpace.x + size / 2, field.y() + firstSpace.center().y);
   picture->mouseEnabled = picture->mouseChildren = false;
   field.parent()->add(picture);
 }
@@ -213,18 +218,17 @@ void resizeText(TextField& field, double margin, double smallest) {
   if (field.autoSize() != TextField::AutoSize::none) return;
 
   // Start at the original size, because an earlier text may have been shrunk.
-  const double fullSize = field.format().size + field.shrunkBy;
-  // Move a single line down as it shrinks, so that it stays vertically centred.
-  const double shiftPerPoint = field.wordWrap() ? 0 : 0.5;
-  const double fullSizeY = field.y() - field.shrunkBy * shiftPerPoint;
-  if (field.shrunkBy) field.setTextSize(fullSize);
+  const double originalSize = field.format().size + field.shrunkBy;
+  const double originalY = field.y() - shiftOfShrunkText(field);
+  if (field.shrunkBy) field.setTextSize(originalSize);
 
   while (!fits(field, margin) && field.format().size > smallest) {
     const double nextSize = std::ceil(field.format().size) - 1;
     field.setTextSize(std::max(smallest, nextSize));
   }
-  field.shrunkBy = fullSize - field.format().size;
-  field.setY(fullSizeY + field.shrunkBy * shiftPerPoint);
+
+  field.shrunkBy = originalSize - field.format().size;
+  field.setY(originalY + shiftOfShrunkText(field));
 }
 
 void verticalAlignTextfield(TextField& field, std::string_view html) {

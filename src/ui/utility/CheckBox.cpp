@@ -4,7 +4,8 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 
-CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : changable_(changable) {
+CheckBox::CheckBox(const std::string& text, bool checked, bool changeable)
+    : changeable_(changeable) {
   Art::fill(*this, "CheckBox");
   check_ = &child("check");
   label_ = &child<TextField>("textField");
@@ -43,7 +44,7 @@ void CheckBox::setEnabled(bool enabled) {
 void CheckBox::onClick() {
   if (!enabled_) return;
   dispatch(event::select);
-  if (!changable_) return;
+  if (!changeable_) return;
   AudioManager::playClick();
   setChecked(!checked());
 }

@@ -9,8 +9,8 @@
 // or cleared.
 class CheckBox : public Sprite {
  public:
-  // If `changable` is false, a click only dispatches `select`.
-  explicit CheckBox(const std::string& text = "", bool checked = false, bool changable = true);
+  // If `changeable` is false, a click only dispatches `select`.
+  explicit CheckBox(const std::string& text = "", bool checked = false, bool changeable = true);
   // Adds a check box to a placeholder. A click anywhere in the placeholder toggles it.
   static CheckBox& in(DisplayObject& placeholder, const std::string& text);
 
@@ -24,7 +24,7 @@ class CheckBox : public Sprite {
  private:
   void onClick();
 
-  bool changable_, enabled_ = true;
+  bool changeable_, enabled_ = true;
   DisplayObject* check_;
   TextField* label_;
 };

@@ -16,6 +16,8 @@ CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilli
   setTextField(field);
 }
 
+// Each field belongs to one timer. The timer's listener for `takenOver` contains a reference to the
+// timer, which keeps it alive until another timer takes over the field.
 void CountDownTimer::setTextField(TextField* field) {
   static constexpr Name takenOver{"countDownTakenOver"};
   const Ref<CountDownTimer> self = this;  // the old field may hold the last reference
@@ -24,7 +26,6 @@ void CountDownTimer::setTextField(TextField* field) {
   if (!field) return;
 
   field->dispatch(takenOver);
-  // The listener keeps this timer alive as long as it writes to the field.
   field->once(takenOver, this, [self] { self->field_ = {}; });
 }
 
@@ -40,8 +41,10 @@ void CountDownTimer::setCountDownTo(double date) {
 
 void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
-  write(count);
-  const bool isDateAhead = date_ >= ServerPlugin::getDate();  // false if date_ is NaN
+  setRemaining(count);
+
+  const bool hasDate = !std::isnan(date_);
+  const bool isDateAhead = hasDate && date_ >= ServerPlugin::getDate();
   if (remaining_ == 0 && !isDateAhead)
     finish();
   else if (!timer_)
@@ -52,14 +55,17 @@ void CountDownTimer::tick() {
   // Use the clock instead of counting ticks, because the machine may have been asleep.
   const double elapsedTicks = std::round((Loop::now() - countedAt_) / period_);
   const double ticks = std::max(elapsedTicks, 1.0);
+  countedAt_ = Loop::now();
+
   const bool hasDate = !std::isnan(date_);
   const double count = hasDate ? secondsTo(date_) : remaining_ - ticks * step_;
-  countedAt_ = Loop::now();
-  write(count);
+  setRemaining(count);
+  // The countdown is complete one tick after it has reached 0.
   if (count < 0) finish();
 }
 
-void CountDownTimer::write(double count) {
+// Stores and shows the count, which stops at 0.
+void CountDownTimer::setRemaining(double count) {
   remaining_ = count > 0 ? count : 0;
   if (field_ && format_) field_->setText(format_(remaining_));
 }

@@ -29,7 +29,7 @@ class CountDownTimer : public Dispatcher {
  private:
   void start(double count);
   void tick();
-  void write(double count);
+  void setRemaining(double count);
   void finish();
 
   Weak<TextField> field_;

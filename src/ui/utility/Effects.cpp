@@ -63,6 +63,24 @@ Ref<Sprite> screenShade(Sprite* container, Color color) {
   return shade;
 }
 
+// Returns a disc that fades out at its edge.
+Ref<Sprite> softDisc(double radius, Color color) {
+  constexpr double fadeStart = 230.0 / 255;  // share of the radius
+  auto disc = make<Sprite>();
+  Graphics& graphics = disc->graphics();
+  graphics.radialGradient({{color, 1, 0}, {color, 0.95, fadeStart}, {color, 0, 1}}, {0, 0}, radius);
+  graphics.circle(0, 0, radius);
+  graphics.detail = 128 / radius;  // a low resolution is enough for a soft gradient
+  return disc;
+}
+
+// Enlarges an object while it fades out, and then detaches it.
+void burst(DisplayObject* object) {
+  object->leaving = true;
+  animate(object, 0.35, {.scaleX = 1.5, .scaleY = 1.5, .alpha = 0},
+          {.ease = ease::backIn, .done = [object] { object->detach(); }});
+}
+
 constexpr const char* badgeName = "badge";
 
 Ornament& addBadge(Sprite& object) {
@@ -109,9 +127,11 @@ void colorize(DisplayObject* object, Color color) {
   object->setColor({red(color) / 255.0, green(color) / 255.0, blue(color) / 255.0});
 }
 
+// Like adjustColor(), but the object also keeps the colour offsets that it had before.
 void addColor(DisplayObject* object, double amount, Color color) {
   const ColorTransform before = object->color();
   adjustColor(object, amount, color);
+
   ColorTransform sum = object->color();
   sum.redOffset += before.redOffset;
   sum.greenOffset += before.greenOffset;
@@ -131,6 +151,7 @@ void stopTween(DisplayObject* object) {
   object->setShift({});
 }
 
+// The object starts with `dScale` more than its current scale and ends with the scale `in.scale`.
 void tweenIn(DisplayObject* object, const SlideIn& in) {
   const double seconds = TWEEN_DURATION * in.durationFactor;
   Tween::stop(object);
@@ -138,21 +159,23 @@ void tweenIn(DisplayObject* object, const SlideIn& in) {
   object->setScaleX(object->scaleX() + in.dScale);
   object->setScaleY(object->scaleY() + in.dScale);
   object->setShift({in.dx, in.dy});
-  slide(object, seconds, {});
+
+  slide(object, seconds, {});  // to its own position
   animate(object, seconds, {.scaleX = in.scale, .scaleY = in.scale, .alpha = in.alpha});
 }
 
+// Does nothing if the object is disabled.
 void tweenOut(DisplayObject* object, const SlideOut& out) {
-  if (!object->parent()) return;
   const auto* sprite = dynamic_cast<GameSprite*>(object);
-  if (sprite && sprite->disabled()) return;
+  const bool isDisabled = sprite && sprite->disabled();
+  if (!object->parent() || isDisabled) return;
 
   const double seconds = TWEEN_DURATION * out.durationFactor;
-  const double scale = out.scale + out.dScale;
+  const double endScale = out.scale + out.dScale;
   Tween::stop(object);
   object->leaving = true;
   slide(object, seconds, {out.dx, out.dy});
-  animate(object, seconds, {.scaleX = scale, .scaleY = scale, .alpha = 0},
+  animate(object, seconds, {.scaleX = endScale, .scaleY = endScale, .alpha = 0},
           {.done = [object, destroy = out.destroy] { finishSlidingOut(object, destroy); },
            .stopped = [object] { object->leaving = false; }});
 }
@@ -164,17 +187,21 @@ void fadeIn(DisplayObject* object, double seconds, double delay) {
 
 void fadeInAfterMoment(DisplayObject* object) { fadeIn(object, 0.5, 0.4); }
 
+// Shows an object by shrinking it to its final scale.
 void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
-  object->setScale(1.5 * scale);
+  constexpr double startFactor = 1.5;
+  object->setScale(startFactor * scale);
   object->setAlpha(0);
   animate(object, 0.5, {.alpha = 1}, {.ease = ease::backOut});
   animate(object, 0.5, {.scaleX = scale, .scaleY = scale},
           {.ease = ease::backInOut, .done = std::move(done)});
 }
 
+// Moves the object right and left in five steps, which together take three eighths of `duration`.
+// Ignores very short durations.
 void shake(DisplayObject* object, double duration, double amplitude) {
-  constexpr double shortest = 0.25;
-  if (duration <= shortest) return;
+  constexpr double tooShort = 0.25;
+  if (duration <= tooShort) return;
 
   object->setShift({});
   const double step = 0.075 * duration;
@@ -188,12 +215,14 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  // Use a separate owner for the tween, because tweenIn() and similar functions stop all tweens of
-  // the object. The listener keeps the owner alive.
+  // The tween needs an owner of its own, because tweenIn() and similar functions stop all tweens of
+  // the object. The listener for highlightEnd keeps this owner alive until endBonds() removes both
+  // the listener and the tween.
   const auto pulse = make<Object>();
   object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });
   for (Name type : {event::press, event::close})
     object->on(type, pulse, [object] { disableHighlight(object); });
+
   constexpr double darkest = 0, brightest = 40, seconds = 0.5;
   Tween::value(pulse, darkest, brightest, seconds,
                [object](double offset) { offsetColorTransform(object, offset); },
@@ -216,6 +245,7 @@ Glow* addGlow(DisplayObject* object, const GlowLook& look) {
   return &holder->add(makeGlow(object, look));
 }
 
+// If `highlightToo` is true, the object itself pulses as well.
 void glow(DisplayObject* object, DisplayObject* trigger, bool highlightToo, const GlowLook& look) {
   Glow* glow = addGlow(object, look);
   if (!glow) return;
@@ -273,26 +303,14 @@ void fadeScreenToColor(Sprite* container, const ScreenFade& fade) {
   animate(shade, fade.seconds, {.alpha = 1});
 }
 
+// Shows a circle that grows and turns at the centre of the screen, and then bursts.
 void flashyCircle(Sprite* container, double radius, double delay, Color color) {
-  const auto circle = make<Sprite>();
-  Graphics& graphics = circle->graphics();
-  graphics.radialGradient({{color, 1, 0}, {color, 0.95, 230.0 / 255}, {color, 0, 1}}, {0, 0},
-                          radius);
-  graphics.circle(0, 0, radius);
-  graphics.detail = 128 / radius;  // a low resolution is enough for a soft gradient
+  DisplayObject* circle = &container->add(softDisc(radius, color));
   circle->setPosition(Droskans::CENTER());
   circle->setAlpha(0);
   circle->setScale(0.3);
-  container->add(circle);
-
-  DisplayObject* shown = circle;
-  const auto burst = [shown] {
-    shown->leaving = true;
-    animate(shown, 0.35, {.scaleX = 1.5, .scaleY = 1.5, .alpha = 0},
-            {.ease = ease::backIn, .done = [shown] { shown->detach(); }});
-  };
-  animate(shown, 0.5, {.scaleX = 1.1, .scaleY = 1.1, .rotation = 275, .alpha = 1},
-          {.delay = delay, .done = burst});
+  animate(circle, 0.5, {.scaleX = 1.1, .scaleY = 1.1, .rotation = 275, .alpha = 1},
+          {.delay = delay, .done = [circle] { burst(circle); }});
 }
 
 }  // namespace Util

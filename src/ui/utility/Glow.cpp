@@ -10,9 +10,11 @@
 namespace {
 
 std::vector<DisplayObject*> visibleOrnaments(const DisplayObject& object) {
-  std::vector<DisplayObject*> ornaments;
   const auto* holder = dynamic_cast<const Sprite*>(&object);
-  for (int i = 0; holder && i < holder->count(); ++i) {
+  if (!holder) return {};
+
+  std::vector<DisplayObject*> ornaments;
+  for (int i = 0; i < holder->count(); ++i) {
     DisplayObject* child = holder->at(i);
     if (dynamic_cast<Ornament*>(child) && child->visible()) ornaments.push_back(child);
   }
@@ -45,7 +47,8 @@ Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
     target->on(arrived, this, [this] { drawnScale_ = 0; });
 }
 
-// Redraws the glow if the object's size or picture, or the scale of the screen, has changed.
+// Redraws the glow if the object's size or the scale of the screen has changed. When the object
+// gets a new picture, its listener resets drawnScale_, so the glow is redrawn too.
 void Glow::follow() {
   if (!target_ || !Util::isShown(this)) return;
 

@@ -34,9 +34,12 @@ void removeDisplays(DisplayObject& object) {
   if (auto* display = dynamic_cast<GameDisplay*>(&object)) return display->remove();
   const auto* holder = dynamic_cast<Sprite*>(&object);
   if (!holder) return;
-  for (int i = holder->count() - 1; i >= 0; --i) {
-    const bool exists = i < holder->count();  // removing a child may also remove its siblings
-    if (exists) removeDisplays(*holder->at(i));
+
+  int remaining = holder->count();
+  while (remaining > 0) {
+    removeDisplays(*holder->at(remaining - 1));
+    // Removing a child may also have removed some of its siblings.
+    remaining = std::min(remaining - 1, holder->count());
   }
 }
 
@@ -115,8 +118,9 @@ void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<Disp
   const double height = object->height() * scaleY;
   object->setSize(width, height);
 
-  // Centre the object, whose origin may be anywhere in its box.
-  const double originX = -box.x / box.width, originY = -box.y / box.height;  // from 0 to 1
+  // Centre the object on the placeholder's position, which is the placeholder's centre. The
+  // object's own origin may be anywhere in its box, here from 0 to 1.
+  const double originX = -box.x / box.width, originY = -box.y / box.height;
   object->setPosition(placeholder->x() + (originX - 0.5) * width,
                       placeholder->y() + (originY - 0.5) * height);
 }
@@ -217,6 +221,8 @@ double getRotation(double x1, double y1, double x2, double y2) {
 
 double roundToNearest(double step, double value) { return roundHalfUp(value / step) * step; }
 
+// From 0 to 3, the values 0, 1, 2 and so on become 0, 1, 2, 3, 2, 1, 0, 1 and so on. `value` must
+// not be negative.
 int pingPong(int min, int max, int value) {
   const int range = max - min;
   if (range == 0) return min;

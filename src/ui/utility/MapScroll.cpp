@@ -15,13 +15,14 @@ MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
 MapScroll::~MapScroll() = default;
 
 void MapScroll::setWidth(double width) {
-  // One notch of the mouse wheel scrolls by one unit of the scroll bar, so a unit is at most a
-  // fifth of the panel.
-  const double largestUnit = panel_->width() / 5;
-  const double units = std::max(std::ceil(width / largestUnit), 1.0);
   const double scrolledShare = bar_->scrollPosition() / bar_->trackSize();
 
+  // Divide the map into equal units. One notch of the mouse wheel scrolls by one unit, so a unit is
+  // at most a fifth of the panel.
+  const double largestUnit = panel_->width() / 5;
+  const double units = std::max(std::ceil(width / largestUnit), 1.0);
   unit_ = width / units;
+
   bar_->setTrackSize(units);
   bar_->setThumbSize(panel_->width() / unit_);
   bar_->setScrollPosition(scrolledShare * units);

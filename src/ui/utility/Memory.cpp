@@ -8,24 +8,37 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
+namespace {
+
+constexpr int MEGABYTE = 1 << 20;
+
+// Allocates memory, and lets a background thread write to each of its pages before it is freed.
+void touchMemory(int size) {
+  constexpr int page = 4096;
+  // Allocate it before the thread starts, because the caller then changes the heap's settings.
+  auto memory = std::make_unique_for_overwrite<char[]>(size);
+  std::thread([size, memory = std::move(memory)] {
+    volatile char* bytes = memory.get();
+    for (int at = 0; at < size; at += page) bytes[at] = 0;
+  }).detach();
+}
+
+}  // namespace
+
 // The first access to new memory is slow and would delay drawing. Therefore, the heap keeps freed
 // memory, and a background thread touches new memory in advance.
 void Util::tuneMemory() {
-  constexpr int megabyte = 1 << 20, page = 4096;
-  constexpr int reserve = 176 * megabyte;  // about what a battle and the cached pictures need
+  constexpr int reserve = 176 * MEGABYTE;  // about what a battle and the cached pictures need
   mallopt(M_ARENA_MAX, 1);                 // one heap for all drawing threads
   mallopt(M_TRIM_THRESHOLD, 2 * reserve);  // keep the reserve when it is freed
 
   mallopt(M_MMAP_MAX, 0);  // take the reserve from the heap, although it is large
-  std::thread([block = std::make_unique_for_overwrite<char[]>(reserve)] {
-    volatile char* bytes = block.get();
-    for (int at = 0; at < reserve; at += page) bytes[at] = 0;
-  }).detach();
+  touchMemory(reserve);
 
   // From now on, allocate large pictures outside the heap if they don't fit. Otherwise the heap
   // would become fragmented and keep growing.
   mallopt(M_MMAP_MAX, 1024);
-  mallopt(M_MMAP_THRESHOLD, megabyte / 4);
+  mallopt(M_MMAP_THRESHOLD, MEGABYTE / 4);
 }
 
 void Util::runGarbageCollection() {

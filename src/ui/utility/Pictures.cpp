@@ -25,8 +25,9 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Returns a picture with its shadow. `room` is the space that the shadow needs at each side. Reuses
-// existing pictures, because blurring is slow and the tiles of a list often look alike.
+// Returns a picture with its shadow. `room` is the space that the shadow needs at each side. It
+// depends only on `look`, so it isn't part of the fingerprint. Reuses existing pictures, because
+// blurring is slow and the tiles of a list often look alike.
 Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
   std::erase_if(shown, [](const auto& entry) { return !entry.second; });
@@ -39,23 +40,26 @@ Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   return drawn;
 }
 
-// Makes a letter of a text fall into place. `text` is a picture of the whole text, and `box` the
-// letter's place in its field.
-void dropLetter(const TextField& field, const Pixels& text, const Rect& box, Sprite& parent,
-                const TweenOptions& timing, double duration) {
+// Cuts a letter out of a picture of its text. `box` is the letter's place in the text field. The
+// origin of the result is its centre.
+Ref<Sprite> cutLetter(const Pixels& textPicture, const Rect& box) {
   const double scale = pictureScale();
-  const Ref<Pixels> pixels = text.cut(toInt(box.x * scale), toInt(box.y * scale),
-                                      toInt(box.width * scale) + 1, toInt(box.height * scale) + 1);
-  const auto picture = make<Bitmap>(pixels, scale);
+  const int x = toInt(box.x * scale), y = toInt(box.y * scale);
+  // Add a pixel, because toInt() rounds down.
+  const int width = toInt(box.width * scale) + 1, height = toInt(box.height * scale) + 1;
+  const auto picture = make<Bitmap>(textPicture.cut(x, y, width, height), scale);
   picture->setPosition(-box.width / 2, -box.height / 2);
 
-  const auto letter = make<Sprite>();
+  auto letter = make<Sprite>();
   letter->add(picture);
-  letter->setPosition(field.x() + box.center().x, field.y() + box.center().y);
-  letter->setAlpha(0);
-  letter->setScale(2.5);
-  parent.add(letter);
-  animate(letter, duration, {.scaleX = 1, .scaleY = 1, .alpha = 1}, timing);
+  return letter;
+}
+
+// Lets a large, transparent letter shrink to its normal look.
+void dropLetter(DisplayObject& letter, double seconds, double delay) {
+  letter.setAlpha(0);
+  letter.setScale(2.5);
+  animate(&letter, seconds, {.scaleX = 1, .scaleY = 1, .alpha = 1}, {.delay = delay});
 }
 
 }  // namespace
@@ -90,6 +94,7 @@ void addDropshadowToSprite(Sprite& sprite) {
 }
 
 Ref<Pixels> cropBitmap(const Pixels& picture) {
+  // The smallest box around all pixels that aren't black.
   int left = picture.width(), top = picture.height(), right = 0, bottom = 0;
   for (int y = 0; y < picture.height(); ++y) {
     for (int x = 0; x < picture.width(); ++x) {
@@ -101,8 +106,9 @@ Ref<Pixels> cropBitmap(const Pixels& picture) {
       bottom = y + 1;
     }
   }
-  const bool isBlack = right == 0;
-  return isBlack ? nullptr : picture.cut(left, top, right - left, bottom - top);
+
+  const bool isAllBlack = right == 0;
+  return isAllBlack ? nullptr : picture.cut(left, top, right - left, bottom - top);
 }
 
 void scrollBitmap(Pixels& picture, int dx, int dy) {
@@ -128,7 +134,11 @@ void animateText(TextField* field, double duration, double stagger) {
   field->detach();
   for (int i = 0; i < field->length(); ++i) {
     const Rect box = field->characterBounds(i).value_or(Rect{});
-    if (!box.empty()) dropLetter(*field, *text, box, *parent, {.delay = i * stagger}, duration);
+    if (box.empty()) continue;
+
+    Sprite& letter = parent->add(cutLetter(*text, box));
+    letter.setPosition(field->x() + box.center().x, field->y() + box.center().y);
+    dropLetter(letter, duration, i * stagger);
   }
 }
 

@@ -6,23 +6,38 @@
 #include "ui/utility/Slot.h"
 
 namespace {
-constexpr double border = 2.5;
+
+constexpr double FILL_INSET = 2.5;  // distance from the bar's outer edge to its fill
+
+// Draws the coloured part of a bar, with a gloss along its upper edge.
+void drawFill(Graphics& graphics, Color light, Color dark, double width, double height) {
+  const double cornerRadius = std::min({height / 3, 5.0, width / 2});
+  graphics.linearGradient({{light, 1, 0}, {dark, 1, 1}}, {0, 0}, {0, height});
+  graphics.roundRect(0, 0, width, height, cornerRadius);
+
+  constexpr double glossInset = 3;
+  const double glossX = std::min(glossInset, width / 2);
+  const double glossWidth = std::max(width - 2 * glossInset, 0.0);
+  graphics.fill(0xFFFFFF, 0.4);
+  graphics.roundRect(glossX, 1.5, glossWidth, height * 0.3, height * 0.15);
 }
+
+}  // namespace
 
 ProgressBar::ProgressBar(Color color, double width, double height)
     : width_(width), height_(height), fill_(add(make<Sprite>())) {
   mouseEnabled = mouseChildren = false;
-  // A dark edge around the empty bar.
-  constexpr double edge = 1.5;
+  // The empty bar with its dark outline.
+  constexpr double outline = 1.5;
   const double radius = std::min(height / 3, 7.0);
   const double left = -width / 2, top = -height / 2;
   graphics().fill(0x070A18);
   graphics().roundRect(left, top, width, height, radius);
   graphics().fill(0x1A2142);
-  graphics().roundRect(edge - width / 2, edge - height / 2, width - 2 * edge, height - 2 * edge,
+  graphics().roundRect(left + outline, top + outline, width - 2 * outline, height - 2 * outline,
                        radius - 1);
 
-  fill_.setPosition(border - width / 2, border - height / 2);
+  fill_.setPosition(left + FILL_INSET, top + FILL_INSET);
   setColors(color, Util::interpolateColor(color, 0, 0.35));
 }
 
@@ -46,24 +61,16 @@ void ProgressBar::setColors(Color light, Color dark) {
 
 void ProgressBar::setPicture(const Ref<DisplayObject>& picture) {
   hasPicture_ = true;
-  picture->setSize(width_ - 2 * border, height_ - 2 * border);
+  picture->setSize(width_ - 2 * FILL_INSET, height_ - 2 * FILL_INSET);
   fill_.add(picture);
   show();
 }
 
 void ProgressBar::show() {
-  const double width = (width_ - 2 * border) * progress_;
-  const double height = height_ - 2 * border;
-  fill_.setClip(Rect{0, 0, width, height});
+  const double width = (width_ - 2 * FILL_INSET) * progress_;
+  const double height = height_ - 2 * FILL_INSET;
+  fill_.setClip(Rect{0, 0, width, height});  // cuts off the rest of a picture
+
   fill_.graphics().clear();
-  if (hasPicture_ || width <= 0) return;
-
-  const double radius = std::min({height / 3, 5.0, width / 2});
-  fill_.graphics().linearGradient({{light_, 1, 0}, {dark_, 1, 1}}, {0, 0}, {0, height});
-  fill_.graphics().roundRect(0, 0, width, height, radius);
-
-  // A gloss along the upper edge.
-  const double glossX = std::min(3.0, width / 2), glossWidth = std::max(width - 6, 0.0);
-  fill_.graphics().fill(0xFFFFFF, 0.4);
-  fill_.graphics().roundRect(glossX, 1.5, glossWidth, height * 0.3, height * 0.15);
+  if (!hasPicture_ && width > 0) drawFill(fill_.graphics(), light_, dark_, width, height);
 }

@@ -92,13 +92,16 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
   }
   current_ = value;
   Tween::stop(&bar_);
-  // Wait until the new tween has started, because `done` may replace it with another one.
+
+  // Another value may interrupt the animation. Then call `done` a moment later, when the animation
+  // to that value has started, because `done` may start yet another one.
   const auto interrupted = [this, done] {
     if (done) Loop::later(0, this, done);
   };
   Tween::value(&bar_, bar_.progress(), ratio(), 0.4, [this](double ratio) { showFill(ratio); },
                {.delay = delay, .done = std::move(done), .stopped = interrupted});
 
+  // Change the text when the bar begins to move.
   Loop::later(delay, this, [this] {
     const std::string text = caption();
     if (!text.empty()) setText(text);

@@ -13,25 +13,26 @@ namespace {
 
 constexpr double epsilon = 1e-6;
 
-// Returns the centre of a tile. If the artwork is roughly centred on its origin, returns the
-// origin, so that ornaments don't shift the tile.
+// Returns the centre of a tile relative to its position, in the units of its parent.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
   const Point middle = box.center();
-  const bool drawnAround =
+  // If the origin is near the centre, the tile was drawn around it. Then use the origin, so that
+  // ornaments don't shift the tile.
+  const bool originIsNearCenter =
       std::fabs(middle.x) <= box.width / 6 && std::fabs(middle.y) <= box.height / 6;
-  if (drawnAround || box.empty()) return {};
+  if (originIsNearCenter || box.empty()) return {};
   return {middle.x * tile.scaleX(), middle.y * tile.scaleY()};
 }
 
-constexpr const char* SACK = "emptyMC";  // default picture of an empty list
+constexpr const char* EMPTY_PICTURE = "emptyMC";  // shown in an empty list, above its text
 
-void replaceSack(Sprite& emptyList, std::string_view symbol) {
-  DisplayObject& sack = emptyList.child(SACK);
+void replaceEmptyPicture(Sprite& emptyList, std::string_view symbol) {
+  DisplayObject& old = emptyList.child(EMPTY_PICTURE);
   const Ref<Sprite> picture = Art::create(symbol);
-  picture->name = SACK;
-  picture->setPosition(sack.position());
-  emptyList.replace(&sack, picture);
+  picture->name = EMPTY_PICTURE;
+  picture->setPosition(old.position());
+  emptyList.replace(&old, picture);
 }
 
 }  // namespace
@@ -64,7 +65,7 @@ void RowList::showBar(bool shown) {
   constexpr double gap = 4;
   const double barWidth = shown ? ScrollBar::WIDTH + gap : 0;
   panel_->setSize(box_.width - barWidth, box_.height);
-  panel_->addBG();
+  panel_->addBG();  // resizes the area that receives swipes
   panel_->revalidate();
   if (!shown) return scrollBar_->detach();
 
@@ -105,7 +106,7 @@ void RowList::renew(int count, Create create) {
 
 void RowList::layOut(int count, const OwnRow& ownRow) {
   if (layout_.autoHideBar) {
-    double length = 0;
+    double length = 2 * layout_.padding;
     for (int i = 0; i < count; ++i) length += ownRow ? ownRow(i) : layout_.pitch;
     showBar(length > box_.height);
   }
@@ -132,12 +133,14 @@ double RowList::createCells(int count, const OwnRow& ownRow) {
   for (int i = 0; i < count; ++i) {
     const double ownLength = ownRow ? ownRow(i) : 0;
     if (ownLength > 0) {
-      cells_.push_back({end, ownLength, breadth / 2});
+      cells_.push_back({.start = end, .length = ownLength, .across = breadth / 2});
       end += ownLength;
       column = 0;
     } else {
-      const double start = column == 0 ? end : cells_.back().start;
-      cells_.push_back({start, layout_.pitch, margin + (column + 0.5) * step});
+      const bool startsRow = column == 0;
+      const double start = startsRow ? end : cells_.back().start;
+      const double center = margin + (column + 0.5) * step;
+      cells_.push_back({.start = start, .length = layout_.pitch, .across = center});
       end = start + layout_.pitch;
       column = (column + 1) % layout_.columns;
     }
@@ -149,7 +152,7 @@ void RowList::setEmptyText(std::string_view text, std::string_view picture) {
   if (empty_) empty_->detach();
   empty_ = &add(Art::create("RowList"));
   empty_->mouseEnabled = empty_->mouseChildren = false;
-  if (!picture.empty()) replaceSack(*empty_, picture);
+  if (!picture.empty()) replaceEmptyPicture(*empty_, picture);
 
   auto& field = empty_->child<TextField>("emptyTxt");
   field.setWidth(std::min(field.width(), panel_->width()));
@@ -157,7 +160,7 @@ void RowList::setEmptyText(std::string_view text, std::string_view picture) {
   Util::verticalAlignTextfield(field, text);
 
   // A low list has room only for the text.
-  if (empty_->height() > box_.height) empty_->child(SACK).detach();
+  if (empty_->height() > box_.height) empty_->child(EMPTY_PICTURE).detach();
   Util::fitInto(*empty_, box_, Fit::none);
   empty_->setVisible(cells_.empty());
 }
@@ -261,7 +264,10 @@ void RowList::createTile(int index) {
 
   Cell& cell = cells_[index];
   cell.tile = tile;
+  // Tiles of these lists are as wide as the list. Shrink them if the scroll bar takes up some
+  // width.
   if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
+
   const double along = cell.start + cell.length / 2;
   const Point middle = middleOf(*tile);
   if (layout_.horizontal)

@@ -17,6 +17,7 @@ constexpr double flingDivisor = 7;
 constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit
 }  // namespace
 
+// Art::fill() creates the children to which the members refer, so it must run first.
 ScrollBar::ScrollBar(double thumbSize, double trackSize)
     : up_(Art::fill(*this, "ScrollBar").child("upBtn")),
       down_(child("downBtn")),
@@ -57,6 +58,7 @@ void ScrollBar::setEnabled(bool enabled) {
   applyEnabled();
 }
 
+// The sizes of thumb and track are in scroll units, their lengths in the coordinates of the bar.
 void ScrollBar::layout() {
   down_.setY(height() - down_.height() / 2);
   trackLength_ = height() - 2 * INSET_LENGTH;
@@ -107,14 +109,15 @@ void ScrollBar::setScrollPosition(double position) {
 }
 
 void ScrollBar::tweenTo(double position, double duration, bool force) {
-  constexpr double defaultDuration = 0.4;
   stopTween();
   target_ = std::clamp(position, 0.0, sizeSpan());
-  const bool isSmooth = duration > 0 || force;
-  if (!isSmooth) return moveTo(target_);
 
-  const double seconds = duration > 0 ? duration : defaultDuration;
-  Tween::value(this, position_, target_, seconds, [this](double at) { moveTo(at); });
+  constexpr double forcedDuration = 0.4;
+  if (force && duration <= 0) duration = forcedDuration;
+  if (duration > 0)
+    Tween::value(this, position_, target_, duration, [this](double at) { moveTo(at); });
+  else
+    moveTo(target_);
 }
 
 // Returns the pointer position in the coordinates of the swiped object, which may be scaled.
@@ -142,12 +145,15 @@ void ScrollBar::onDragMove() {
   thumb_.setY(y);
 
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
-  const bool hasMoved = position != position_;
-  // Dispatch `change` once more when the thumb stops moving, for example at the end of the track.
-  const bool hasJustStopped = !hasMoved && !reportedStop_;
-  reportedStop_ = !hasMoved;
-  if (hasMoved) position_ = target_ = position;
-  if (hasMoved || hasJustStopped) dispatch(event::change);
+  if (position != position_) {
+    reportedStop_ = false;
+    position_ = target_ = position;
+    dispatch(event::change);
+  } else if (!reportedStop_) {
+    // Dispatch `change` once more when the thumb stops moving, for example at the end of the track.
+    reportedStop_ = true;
+    dispatch(event::change);
+  }
 }
 
 void ScrollBar::onDragEnd() {
@@ -223,9 +229,10 @@ void ScrollBar::onSwipePress() {
   // Touching a list that is still moving stops it. This counts as a swipe, not as a click.
   const double distanceLeft = std::fabs(target_ - position_);
   swipeMoves_ = Tween::running(this) && distanceLeft > unitsIn(swipeThreshold);
-  if (!swipeMoves_) return;
-  target_ = position_;
-  onSwipeMove();
+  if (swipeMoves_) {
+    target_ = position_;
+    onSwipeMove();  // stops at the target, because the pointer hasn't moved yet
+  }
 }
 
 void ScrollBar::onSwipeMove() {
@@ -243,7 +250,7 @@ void ScrollBar::onSwipeMove() {
   constexpr double immediately = 0;
   tweenTo(target_ - unitsIn(horizontal_ ? delta.x : delta.y), immediately);
   swipeAt_ = at;
-  dispatch(ScrollbarEvent::SWIPE_BEGIN);
+  dispatch(ScrollbarEvent::SWIPE_BEGIN);  // on every movement, in spite of its name
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 

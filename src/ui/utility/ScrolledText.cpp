@@ -5,6 +5,18 @@
 #include "runtime/display/TextField.h"
 #include "ui/utility/ScrollBar.h"
 
+namespace {
+
+// Narrows a text field to make room for the scroll bar beside it.
+void makeRoomForBar(TextField& field) {
+  constexpr double gap = 6;
+  field.setWidth(field.width() - ScrollBar::WIDTH - gap);
+  // A click beside the text still sets the cursor.
+  if (field.editable()) field.frame.width += ScrollBar::WIDTH + gap;
+}
+
+}  // namespace
+
 ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
     : field_(add(field)), bar_(add(make<ScrollBar>())) {
   // Receive the mouse wheel everywhere, not only over the text.
@@ -12,24 +24,26 @@ ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
   graphics().fill(0, 0);
   graphics().rect(0, 0, width, height);
 
-  constexpr double gap = 6;
   field_.setPosition(0, 0);
   field_.setWordWrap(true);
-  field_.setWidth(width - ScrollBar::WIDTH - gap);
-  if (field_.editable()) field_.frame.width += ScrollBar::WIDTH + gap;
+  makeRoomForBar(field_);
   field_.wheelScrolls = false;
   field_.setSelectable(selectable);
 
   bar_.setX(width - ScrollBar::WIDTH);
   bar_.setHeight(height);
-  bar_.listenForWheel(this);
+  connectBar();
   if (!selectable) bar_.listenForSwipe(&field_);
+  showFrom(0);
+}
+
+void ScrolledText::connectBar() {
+  bar_.listenForWheel(this);
   bar_.on(event::change, this, &ScrolledText::follow);
   field_.on(event::scroll, this, [this] { showFrom(field_.scrollLine() - 1); });
   // Releasing a swipe must not click a link.
   bar_.on(ScrollbarEvent::SWIPE_BEGIN, this, [this] { field_.mouseEnabled = false; });
   bar_.on(ScrollbarEvent::SWIPE_END, this, [this] { field_.mouseEnabled = true; });
-  showFrom(0);
 }
 
 ScrolledText& ScrolledText::over(TextField& field, bool selectable) {
@@ -61,15 +75,16 @@ bool ScrolledText::followsNewLines() const {
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  // Show the new line when the text is visible again.
+  // Nobody reads a hidden text, so scroll to the new line when the text is shown again.
   if (!stage() && !autoscroll) scrollToNextLine = true;
 
+  // Keep more lines while the player reads older ones, so that they don't disappear.
   const std::size_t limit = followsNewLines() ? maxLines : 5 * maxLines;
   while (lines_.size() > limit) lines_.pop_front();
 
-  if (stale_) return;
+  const bool isAlreadyScheduled = stale_;
   stale_ = true;
-  Loop::phases().on(event::layout, this, &ScrolledText::showLines);
+  if (!isAlreadyScheduled) Loop::phases().on(event::layout, this, &ScrolledText::showLines);
 }
 
 void ScrolledText::clearLines() {
@@ -77,10 +92,11 @@ void ScrolledText::clearLines() {
   setText("");
 }
 
-// Called in every frame until the player lets go of the text.
+// Called in every frame until the text is visible and the player isn't using it.
 void ScrolledText::showLines() {
-  const bool isBeingUsed = stage() && (stage()->pointerPressed() || bar_.isMoving());
-  if (!stage() || isBeingUsed || field_.marked()) return;
+  if (!stage()) return;
+  const bool isBeingUsed = stage()->pointerPressed() || bar_.isMoving() || field_.marked();
+  if (isBeingUsed) return;
 
   const double firstLine = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
   // Append the lines one by one, because each call accepts only a limited amount of text.

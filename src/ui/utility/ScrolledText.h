@@ -39,6 +39,7 @@ class ScrolledText : public Sprite {
   TextField& field() const { return field_; }
 
  private:
+  void connectBar();
   void showFrom(double line);
   void follow();
   bool followsNewLines() const;

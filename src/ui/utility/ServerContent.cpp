@@ -16,7 +16,8 @@ ServerContent& ServerContent::of(DisplayObject& placeholder, Send send, Handler 
       make<ServerContent>(placeholder, std::move(send), std::move(show), std::move(options));
   Util::fitInto(*serverContent, placeholder.bounds(&screen), Fit::shrink);
 
-  // Ask before it is on the stage, because its arrival there would send the request as well.
+  // Ask before adding it to the screen. Once a request is pending, the constructor's listener for
+  // `toStage` doesn't send another.
   serverContent->ask();
   screen.add(serverContent);
   return *serverContent;
@@ -39,8 +40,8 @@ ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show
   Art::fill(*this, "ServerContent");
   Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &ServerContent::ask);
   on(event::toStage, this, [this] {
-    const bool hasFailed = !done_ && !waiting_;
-    if (hasFailed) this->ask();
+    const bool needsRequest = !done_ && !waiting_;  // never sent, or failed
+    if (needsRequest) this->ask();
   });
 }
 
@@ -52,11 +53,15 @@ void ServerContent::ask() {
   ::ask(send_(), this, onSuccess, std::move(asked));
   setState({.done = done_, .waiting = true});
 
-  Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, request] {
-    const ServerObject nothing;
-    DALCEvent silence(Name{"ANSWER"}, nothing);
-    if (waiting_ && request == latest_) onFailure(request, silence);
-  });
+  Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, request] { onTimeout(request); });
+}
+
+void ServerContent::onTimeout(int request) {
+  if (!waiting_ || request != latest_) return;
+  // The handlers of failures expect an answer, so pass them an empty one.
+  const ServerObject nothing;
+  DALCEvent emptyAnswer(Name{"ANSWER"}, nothing);
+  onFailure(request, emptyAnswer);
 }
 
 void ServerContent::onAnswer(int request, DALCEvent& answer) {
@@ -77,9 +82,11 @@ void ServerContent::onFailure(int request, DALCEvent& refusal) {
 
 void ServerContent::showReason(int error) {
   const bool mayRetry = !ErrorCode::isFinal(error);
-  std::string reason;  // empty for the usual text
-  if (!mayRetry) reason = ErrorCode::getErrorMessage(error);
-  if (!mayRetry && error == ErrorCode::GUILD_PERMISSIONS) reason = "You don't have access to this.";
+  std::string reason;  // if empty, the artwork's own text is shown
+  if (!mayRetry) {
+    const bool isForbidden = error == ErrorCode::GUILD_PERMISSIONS;
+    reason = isForbidden ? "You don't have access to this." : ErrorCode::getErrorMessage(error);
+  }
 
   const Sprite& unread = child<Sprite>("unread");
   unread.child("unreadTxt").setVisible(reason.empty());
@@ -97,9 +104,10 @@ void ServerContent::setState(const State& state) {
   done_ = state.done;
   waiting_ = state.waiting;
 
+  // While old data is being replaced, it stays visible without the loading circle.
   if (placeholder_) placeholder_->setVisible(done_);
   setVisible(!done_);
   child("loadingIcon").setVisible(waiting_);
   if (waiting_ && !wasLoading) Util::fadeInAfterMoment(&child("loadingIcon"));
-  child("unread").setVisible(!waiting_);
+  child("unread").setVisible(!waiting_);  // the reason for a failure, with the retry button
 }

@@ -38,6 +38,7 @@ class ServerContent : public GameSprite {
   };
   void setState(const State& state);
   void onAnswer(int request, DALCEvent& answer);
+  void onTimeout(int request);
   void onFailure(int request, DALCEvent& refusal);
   void showReason(int error);
 

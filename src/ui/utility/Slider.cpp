@@ -16,6 +16,7 @@ Slider::Slider(double low, double high, const std::string& name, double start, b
   valueTxt_ = &child<TextField>("valueTxt");
   length_ = track_->width();
   if (vertical_) track_->setRotation(-90);
+  // The level fills the track from the left up to the knob, so the lowest value must be there.
   child("level").setVisible(!vertical_ && !flip_);
   child<TextField>("nameTxt").setText(name);
   setValueText();
@@ -59,7 +60,7 @@ void Slider::setPlace(double place) {
   else
     knob_->setPosition(track_->x() + distance, track_->y());
 
-  // The knob hides the extra width.
+  // The level is at least half as wide as the knob, which hides it at the start of the track.
   child("level").setWidth(std::max(distance, knob_->width() / 2));
   dispatch(event::change);
 }

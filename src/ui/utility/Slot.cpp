@@ -8,7 +8,8 @@
 namespace Util {
 namespace {
 
-// Destroys the contents of a placeholder.
+// Destroys the contents of a placeholder. It keeps its bounds, because its area is drawn on the
+// placeholder itself.
 Sprite& emptied(DisplayObject& placeholder) {
   auto& holder = dynamic_cast<Sprite&>(placeholder);
   destroyChildren(holder);

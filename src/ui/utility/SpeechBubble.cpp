@@ -21,6 +21,7 @@ void drawCorner(Graphics& graphics, Point start, Point corner, Point end) {
 
 }  // namespace
 
+// Art::fill() creates the text field, so it must run before the members that use it.
 SpeechBubble::SpeechBubble(std::string_view text, double x, double y, bool mirrored, Hook hook)
     : text_(&Art::fill(*this, "SpeechBubble").child<TextField>("contentTxt")),
       background_(make<Sprite>()),
@@ -63,6 +64,7 @@ void SpeechBubble::drawBG(double width, double height) {
   Graphics& graphics = background_->graphics();
   graphics.clear();
   graphics.line(2);
+  // The gradient begins at the middle, so the upper half is white.
   graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
 
   // Draw the outline clockwise.

@@ -1,7 +1,5 @@
 #include "ui/utility/ToolTip.h"
 
-#include <memory>
-
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "runtime/core/Loop.h"
@@ -10,14 +8,12 @@
 namespace Util {
 
 void addToolTip(DisplayObject* object, std::function<void()> show, double milliseconds) {
-  const auto timer = std::make_shared<Ref<Timer>>();  // null until the object is pressed
-  const auto cancel = [timer] {
-    if (*timer) (*timer)->stop();
-  };
+  const Ref<Timer> longPress = Timer::once(milliseconds, object, show);
+  longPress->stop();  // until the object is pressed
+  const auto cancel = [longPress] { longPress->stop(); };
 
   object->on(event::press, object, [=] {
-    cancel();
-    *timer = Timer::once(milliseconds, object, show);
+    longPress->restart();
     Droskans::STAGE()->once(event::release, object, cancel);
   });
   object->on(event::out, object, cancel);  // for example when a list scrolls

@@ -10,6 +10,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 
+// Art::fill() creates the text fields, so it must run before the members that refer to them.
 TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> show,
                                    Ref<Asset> waitFor)
     : hide_(std::move(hide)),
@@ -65,7 +66,8 @@ void TransitionScreen::showPerc() {
   percTxt_->setText(decimal(roundHalfUp(asset_->loadedPerc() * 100)) + "%");
 }
 
-// Covers the screen until the art has loaded. If the progress stops for too long, the session ends.
+// Covers the screen until step() finds that the art has loaded. If the progress stops for too long,
+// the session ends.
 void TransitionScreen::wait() {
   waiting_ = true;
   showPerc();
