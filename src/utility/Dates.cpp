@@ -18,6 +18,7 @@ namespace {
 
 constexpr double NO_DATE = std::numeric_limits<double>::quiet_NaN();
 constexpr double DAY = 86'400'000;
+constexpr const char* DIGITS = "0123456789";
 constexpr std::array monthNameArray{"January",   "February", "March",    "April",
                                     "May",       "June",     "July",     "August",
                                     "September", "October",  "November", "December"};
@@ -49,18 +50,18 @@ double shifted(double date, int std::tm::*field, int amount) {
   return fromLocalFields(fields) + milliseconds;
 }
 
-// Reads an offset such as "+0100" or "-07:00".
+// Reads an offset such as "+0100" or "-07:00", and returns it in seconds.
 std::optional<int> readOffset(std::string_view text) {
-  std::string digits(text);
-  std::erase(digits, ':');
+  std::string offset(text);
+  std::erase(offset, ':');
+  const bool hasSign = offset.starts_with('+') || offset.starts_with('-');
+  const bool hasFourDigits =
+      offset.size() == 5 && offset.find_first_not_of(DIGITS, 1) == offset.npos;
+  if (!hasSign || !hasFourDigits) return std::nullopt;
 
-  char sign[2] = "";
-  int hours = 0, minutes = 0, end = 0;
-  const int count = std::sscanf(digits.c_str(), "%1[+-]%2d%2d%n", sign, &hours, &minutes, &end);
-  if (count != 3 || end != static_cast<int>(digits.size())) return std::nullopt;
-
+  const int hours = toInt(offset.substr(1, 2)), minutes = toInt(offset.substr(3, 2));
   const int seconds = hours * 3600 + minutes * 60;
-  return *sign == '-' ? -seconds : seconds;
+  return offset.starts_with('-') ? -seconds : seconds;
 }
 
 // Returns the offset of a time zone in seconds. Accepts "Z", "GMT", "+0100", "UTC-07:00" and "PDT".
@@ -143,7 +144,7 @@ class DateReader {
 
   // Reads a year or a day of the month.
   bool readNumber(const std::string& word) {
-    if (word.find_first_not_of("0123456789") != word.npos) return false;
+    if (word.find_first_not_of(DIGITS) != word.npos) return false;
     if (word.size() > 2)
       year_ = toInt(word);
     else

@@ -49,7 +49,7 @@ TEST_F(Dates, AreReadInUsualFormats) {
 
 TEST_F(Dates, AreNaNForOtherText) {
   for (const char* text : {"", "soon", "2016-03", "2016-13-01", "2016-03-21 14:05:09 Mars/Olympus",
-                           "99999999999999999999/1/1", "14:05"})
+                           "2016-03-21 14:05:09 +-1-1", "99999999999999999999/1/1", "14:05"})
     EXPECT_TRUE(std::isnan(parseDate(text))) << text;
 }
 
