@@ -28,6 +28,14 @@ TEST(Conversions, OnlyExactWordsAreBooleans) {
   EXPECT_TRUE(Util::parseBoolean("FALSE"));
 }
 
+TEST(Conversions, TextIsDecompressedUpToLimit) {
+  const std::string text = "a short text";
+  const std::vector<std::uint8_t> compressed = Util::compressString(text);
+
+  EXPECT_EQ(Util::uncompressString(compressed, text.size()), text);
+  EXPECT_THROW(Util::uncompressString(compressed, text.size() - 1), std::runtime_error);
+}
+
 TEST(Random, ShuffleKeepsAllElementsInRandomOrder) {
   Util::seedRandom(1);
   const std::vector<int> list = {1, 2, 3, 4};

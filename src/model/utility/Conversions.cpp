@@ -102,7 +102,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
   std::string text;
   text.reserve(std::min(32 * bytes.size(), maxSize));  // avoids most reallocations
   int result = Z_OK;
-  while (result == Z_OK && text.size() < maxSize) {
+  while (result == Z_OK && text.size() <= maxSize) {
     char piece[65536];
     stream.next_out = reinterpret_cast<Bytef*>(piece);
     stream.avail_out = sizeof piece;
@@ -113,7 +113,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
   }
   inflateEnd(&stream);
 
-  if (result != Z_STREAM_END)
+  if (result != Z_STREAM_END || text.size() > maxSize)
     throw std::runtime_error("the compressed data is damaged or too large");
   return text;
 }
