@@ -144,17 +144,20 @@ std::string timeFormatShort(double time, bool shortForm) {
   const struct {
     int count;
     const char* unit;
-  } units[] = {{parts.days / 365, " Year"},
-               {parts.days / 30, " Month"},
-               {parts.days / 7, " Week"},
-               {parts.days, " Day"},
-               {parts.hours, shortForm ? " hr" : " Hour"},
-               {parts.minutes, shortForm ? " m" : " Minute"}};
-  for (const auto& [count, unit] : units) {
+  } longUnits[] = {{parts.days / 365, " Year"},
+                   {parts.days / 30, " Month"},
+                   {parts.days / 7, " Week"},
+                   {parts.days, " Day"},
+                   {parts.hours, shortForm ? " hr" : " Hour"}};
+  for (const auto& [count, unit] : longUnits) {
     if (count > 0) return plural(numberFormat(count) + unit, count);
   }
-  const std::string unit = shortForm ? " s" : " Second";
-  return plural(std::to_string(parts.seconds) + unit, parts.seconds);
+
+  const std::string minutes = std::to_string(parts.minutes);
+  const std::string seconds = std::to_string(parts.seconds);
+  if (shortForm) return parts.minutes > 0 ? minutes + " m" : seconds + " s";
+  if (parts.minutes > 0) return plural(minutes + " Minute", parts.minutes);
+  return plural(seconds + " Second", parts.seconds);
 }
 
 std::string timeAbbreviation(double time) {

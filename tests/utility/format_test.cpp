@@ -102,4 +102,6 @@ TEST(Format, WritesUnknownDuration) { EXPECT_EQ(timeFormatShort(NAN), "Unknown")
 TEST(Format, AbbreviatesUnitsOfDurations) {
   constexpr bool shortForm = true;
   EXPECT_EQ(timeFormatShort(2 * 3600, shortForm), "2 hrs");
+  EXPECT_EQ(timeFormatShort(5 * 60, shortForm), "5 m");
+  EXPECT_EQ(timeFormatShort(30, shortForm), "30 s");
 }
