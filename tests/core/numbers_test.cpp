@@ -12,6 +12,18 @@ TEST(Numbers, AreReadFromDecimalAndHexadecimalText) {
   for (const auto& [text, value] : cases) EXPECT_EQ(toNumber(text), value) << text;
 }
 
+TEST(Numbers, AreZeroIfTooSmallToRepresent) {
+  const std::string manyZeros(400, '0');
+  for (const std::string& text :
+       {std::string("1e-999"), std::string("1E-999"), "0." + manyZeros + "1"})
+    EXPECT_EQ(toNumber(text), 0) << text;
+}
+
+// These have more than 64 bits.
+TEST(Numbers, AreReadFromLongHexadecimalText) {
+  EXPECT_EQ(toNumber("0x10000000000000000"), std::pow(2, 64));
+}
+
 TEST(Numbers, AreZeroForBlankText) {
   EXPECT_EQ(toNumber(""), 0);
   EXPECT_EQ(toNumber("  "), 0);

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <glib.h>
 #include <limits>
 #include <optional>
 
@@ -34,14 +35,17 @@ std::optional<int> readShortWhole(std::string_view text) {
   return value;
 }
 
-// Reads a number without a sign and "0x".
-double readHexadecimal(std::string_view text) {
-  const char* end = text.data() + text.size();
-  std::uint64_t value = 0;
-  const auto result = std::from_chars(text.data(), end, value, 16);
-  if (result.ptr != end) return NOT_A_NUMBER;
-  if (result.ec == std::errc::result_out_of_range) return std::numeric_limits<double>::infinity();
-  return result.ec == std::errc{} ? static_cast<double>(value) : NOT_A_NUMBER;
+// Reads hexadecimal digits, such as "1F".
+double readHexadecimal(std::string_view digits) {
+  if (digits.empty()) return NOT_A_NUMBER;
+
+  double value = 0;
+  for (const char c : digits) {
+    const int digit = g_ascii_xdigit_value(c);
+    if (digit < 0) return NOT_A_NUMBER;
+    value = value * 16 + digit;
+  }
+  return value;
 }
 
 // Reads a number without a sign.
@@ -54,11 +58,10 @@ double readDecimal(std::string_view text) {
   double value = 0;
   const auto result = std::from_chars(text.data(), end, value);
   if (result.ptr != end) return NOT_A_NUMBER;
-  if (result.ec == std::errc::result_out_of_range) {
-    const bool tooSmall = text.find("e-") != text.npos;
-    return tooSmall ? 0 : std::numeric_limits<double>::infinity();
-  }
-  return result.ec == std::errc{} ? value : NOT_A_NUMBER;
+  // `from_chars` doesn't say whether the number is too large or too close to 0.
+  if (result.ec == std::errc::result_out_of_range)
+    return g_ascii_strtod(std::string(text).c_str(), nullptr);
+  return value;
 }
 
 }  // namespace
@@ -89,9 +92,12 @@ std::string decimal(double value) {
   if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
   if (value == 0) return "0";
 
+  // Write numbers with many zeros as "1e+21" instead.
+  constexpr double smallestWithoutExponent = 1e-6, smallestLarge = 1e21;
   const double size = std::fabs(value);
-  const bool needsExponent = size < 1e-6 || size >= 1e21;
-  const auto format = needsExponent ? std::chars_format::scientific : std::chars_format::fixed;
+  const bool hasManyZeros = size < smallestWithoutExponent || size >= smallestLarge;
+  const auto format = hasManyZeros ? std::chars_format::scientific : std::chars_format::fixed;
+
   char text[32];
   const auto result = std::to_chars(text, text + sizeof text, value, format);
   return {text, result.ptr};
