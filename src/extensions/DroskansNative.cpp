@@ -137,7 +137,7 @@ void DroskansNative::logString(const std::string& text) {
 std::string DroskansNative::getUID() { return layer_ ? onlyText(call("getUID", "uid")) : NO_UID; }
 
 std::string DroskansNative::getMacAddress() {
-  if (!layer_) return Device::networkAddress();
+  if (!layer_) return Device::hardwareAddress();
   return onlyText(call("getUID", "mac", false));
 }
 

@@ -7,9 +7,11 @@
 void Dispatcher::addListener(Name type, const Object* owner, Handler handler, Calls calls) {
   forgetEnded();
   for (const auto& listener : listeners_) {
-    const bool sameOwner = !listener->removed && listener->owner.belongsTo(owner);
-    if (listener->type == type && sameOwner && listener->handler.sameMethod(handler)) return;
+    if (listener->removed || listener->type != type || !listener->owner.belongsTo(owner)) continue;
+    // Don't register a member function twice, or it would run twice for each event.
+    if (listener->handler.sameMethod(handler)) return;
   }
+
   listeners_.push_back(
       std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), calls}));
 }

@@ -24,7 +24,7 @@ Object::~Object() {
   --watched;
 
   life_->object = nullptr;
-  --life_->holders;
+  --life_->holders;  // the object itself was one of them
   if (life_->holders == 0) delete life_;
 }
 
@@ -48,11 +48,12 @@ void Object::endBonds() {
 
 LifeRef::LifeRef(const Object* object) {
   if (!object) return;
+
+  // An object gets its Life with the first LifeRef. The last holder of the Life deletes it.
   if (!object->life_) {
     object->life_ = new Life{const_cast<Object*>(object)};
     ++watched;
   }
-
   life_ = object->life_;
   ++life_->holders;
 }
@@ -61,14 +62,16 @@ KeepAlive::~KeepAlive() {
   --depth_;
   if (depth_ > 0) return;
 
-  // Deleting an object may add others to the list.
+  // Delete the objects that have lost their last reference in the meantime. A destructor may add
+  // others to the list.
   auto& objects = waitingObjects();
   while (!objects.empty()) {
     const Object* object = objects.back();
     objects.pop_back();
-    if (object->refs_ == 0)
-      delete object;
+    const bool isUsedAgain = object->refs_ > 0;
+    if (isUsedAgain)
+      object->ending_ = false;
     else
-      object->ending_ = false;  // there is a new reference
+      delete object;
   }
 }

@@ -21,24 +21,22 @@ std::string entryOf(const std::string& name) {
   return window ? name + " " + window : name;
 }
 
+// Returns an empty string if there is no password or if it can't be read.
 std::string loadSecret(const std::string& name) {
-  GError* error = nullptr;  // ignored, as if there were no password
   gchar* found =
-      secret_password_lookup_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
-  g_clear_error(&error);
+      secret_password_lookup_sync(schema, nullptr, nullptr, "name", entryOf(name).c_str(), nullptr);
   const std::string password = found ? found : "";
   secret_password_free(found);
   return password;
 }
 
+// Ignores errors, because the game works without saved passwords.
 void saveSecret(const std::string& name, const std::string& password) {
-  GError* error = nullptr;  // ignored, because the game works without saved passwords
   if (password.empty())
-    secret_password_clear_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
+    secret_password_clear_sync(schema, nullptr, nullptr, "name", entryOf(name).c_str(), nullptr);
   else
     secret_password_store_sync(schema, SECRET_COLLECTION_DEFAULT, "Game password", password.c_str(),
-                               nullptr, &error, "name", entryOf(name).c_str(), nullptr);
-  g_clear_error(&error);
+                               nullptr, nullptr, "name", entryOf(name).c_str(), nullptr);
 }
 
 std::atomic<int> pendingCalls;

@@ -28,7 +28,7 @@ bool isActive(const ifaddrs& interface) {
 
 // Returns a text such as "00:1A:2B:3C:4D:5E", or an empty string if the interface has no hardware
 // address.
-std::string hardwareAddress(const ifaddrs& interface) {
+std::string addressOf(const ifaddrs& interface) {
   const bool hasAddress = interface.ifa_addr && interface.ifa_addr->sa_family == AF_PACKET;
   if (!hasAddress) return "";
 
@@ -90,13 +90,13 @@ std::string Device::systemOfThisMachine() {
   return std::string(names.sysname) + " " + names.release;
 }
 
-std::string Device::networkAddress() {
+std::string Device::hardwareAddress() {
   ifaddrs* interfaces = nullptr;
   if (getifaddrs(&interfaces) != 0) return "";
 
   std::string address;
   for (const ifaddrs* at = interfaces; at && address.empty(); at = at->ifa_next) {
-    if (isActive(*at)) address = hardwareAddress(*at);
+    if (isActive(*at)) address = addressOf(*at);
   }
   freeifaddrs(interfaces);
   return address;

@@ -134,5 +134,5 @@ struct Device {
 
   static std::string systemOfThisMachine();
   // Returns the hardware address of the first active network interface, or an empty string.
-  static std::string networkAddress();
+  static std::string hardwareAddress();
 };

@@ -85,6 +85,7 @@ class DialogProgram : public FileChooser {
 }  // namespace
 
 Ref<FileChooser> FileChooser::ofDesktop() {
+  // DialogProgram appends the file pattern to the last argument.
   std::vector<std::string> commands[] = {{"zenity", "--file-selection", "--file-filter="},
                                          {"kdialog", "--getopenfilename", ".", ""},
                                          {"yad", "--file", "--file-filter="}};

@@ -34,7 +34,8 @@ fs::path Files::storage(std::string_view name) {
   if (!data.is_absolute()) data = folder("HOME") / ".local/share";
   data /= "droskans";
 
-  // A second game window, opened with tools/start, has its own data folder.
+  // A second game window, opened with tools/start, has its own data folder. The folder contains
+  // another "droskans", because each window used to have its own XDG_DATA_HOME.
   if (const char* window = std::getenv("DROSKANS_WINDOW"))
     data /= std::string("window-") + window + "/droskans";
   return data / name;

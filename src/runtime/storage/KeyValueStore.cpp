@@ -38,6 +38,7 @@ void KeyValueStore::remove(std::string_view key) {
 }
 
 void KeyValueStore::write() const {
+  // Don't replace a file that couldn't be read, because it may still contain all settings.
   if (!readable_) return;
 
   constexpr int indentation = 0;  // each value on a line of its own
