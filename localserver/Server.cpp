@@ -290,7 +290,7 @@ void Session::rejectIfPlanned(int dalc, int action) {
 void Session::delayNextGuess() {
   constexpr int mistakes = 2;
   ++wrongPasswords_;
-  if (wrongPasswords_ > mistakes) socket_->rest(1);
+  if (wrongPasswords_ > mistakes) socket_->delayNextMessage(1);
 }
 
 Json Session::answer(int dalc, int action, const ServerObject& request) {

@@ -85,8 +85,9 @@ void MessageSocket::open(const std::string& host, int port) {
 // Connects to the next address of the host. If it doesn't answer quickly, tries the following
 // address at the same time.
 void MessageSocket::tryNextAddress() {
-  const bool triedAll = nextAddress_ == Addresses::iterator();
-  if (ended_ || socket_.is_open() || triedAll) return;
+  const Addresses::iterator end;  // in asio, every list of addresses ends with a default iterator
+  const bool connected = socket_.is_open();
+  if (ended_ || connected || nextAddress_ == end) return;
 
   const tcp::endpoint address = *nextAddress_;
   ++nextAddress_;
@@ -110,8 +111,14 @@ void MessageSocket::onAttempted(Attempts::iterator attempt, const asio::error_co
 
   socket_ = std::move(*attempt);
   attempts_.clear();
-  if (!encrypted_) return start();
+  if (encrypted_)
+    encrypt();
+  else
+    start();
+}
 
+// Starts encryption on the new connection. `encrypted_` refers to `socket_`.
+void MessageSocket::encrypt() {
   const auto onHandshake = [self = Ref(this)](const asio::error_code& error) {
     if (error || self->ended_)
       self->fail();
@@ -156,6 +163,7 @@ void MessageSocket::takeMessage() {
   std::optional<ServerObject> message;
   try {
     if (!greeted_) takeGreeting();
+    // After close(), only read on until the peer closes its side too.
     if (greeted_ && !ended_) message = received_.take();
   } catch (const std::exception&) {
     return fail();  // the peer has sent invalid data
@@ -166,11 +174,11 @@ void MessageSocket::takeMessage() {
 
   // Let other connections run before the following message is handled.
   const auto takeNext = [self = Ref(this)] { self->takeMessage(); };
-  if (rest_ > 0)
-    Loop::later(rest_, this, takeNext);
+  if (nextMessageDelay_ > 0)
+    Loop::later(nextMessageDelay_, this, takeNext);
   else
     asio::post(Network::context(), takeNext);
-  rest_ = 0;
+  nextMessageDelay_ = 0;
 }
 
 // Checks the peer's greeting once it is complete, and then sends the messages that waited for it.
@@ -197,23 +205,21 @@ void MessageSocket::send(const ServerObject& message) {
 
 // Sends everything that is waiting, unless something is already being sent.
 void MessageSocket::flush() {
-  if (writing_ || waiting_.empty()) return;
+  if (!sending_.empty() || waiting_.empty()) return;
 
-  writing_ = true;
-  written_.swap(waiting_);
+  sending_ = std::exchange(waiting_, {});
   const auto onWritten = [self = Ref(this)](const asio::error_code& error, std::size_t) {
     self->onWritten(error);
   };
-  withStream([&](auto& stream) { asio::async_write(stream, asio::buffer(written_), onWritten); });
+  withStream([&](auto& stream) { asio::async_write(stream, asio::buffer(sending_), onWritten); });
 }
 
 void MessageSocket::onWritten(const asio::error_code& error) {
-  writing_ = false;
-  written_.clear();
+  sending_.clear();
   if (error) return fail();
 
   flush();
-  const bool sentAll = !writing_;
+  const bool sentAll = sending_.empty();
   if (ended_ && sentAll) finish();
 }
 
@@ -222,18 +228,19 @@ void MessageSocket::close() {
   ended_ = true;
 
   attempts_.clear();
-  if (!writing_) finish();
+  if (sending_.empty()) finish();
   Timer::once(LINGER, this, [this] { fail(); });
 }
 
-// Tells the peer that nothing more will be sent. When the peer closes its side too, everything has
-// been delivered.
+// Closes this side of the connection once everything has been sent.
 void MessageSocket::finish() {
   asio::error_code ignored;
-  if (greeted_)
+  if (greeted_) {
+    // When the peer closes its side too, everything has been delivered.
     socket_.shutdown(tcp::socket::shutdown_send, ignored);
-  else
-    socket_.close(ignored);
+  } else {
+    socket_.close(ignored);  // there may be no connection yet
+  }
 }
 
 void MessageSocket::fail() {

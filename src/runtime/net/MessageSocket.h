@@ -36,7 +36,7 @@ class MessageSocket : public Object {
 
   void limit(std::size_t maxFrame) { received_.limit(maxFrame); }
   // Delays the next received message. Can be called by message handlers.
-  void rest(double seconds) { rest_ = seconds; }
+  void delayNextMessage(double seconds) { nextMessageDelay_ = seconds; }
   // Closes the connection without an event. Messages that were sent before are still delivered.
   void close();
 
@@ -48,6 +48,7 @@ class MessageSocket : public Object {
   void withStream(F call);
   void tryNextAddress();
   void onAttempted(Attempts::iterator attempt, const asio::error_code& error);
+  void encrypt();
   void start();
   void read();
   void onRead(const asio::error_code& error, std::size_t size);
@@ -59,16 +60,15 @@ class MessageSocket : public Object {
   void finish();
 
   const Events events_;
-  double rest_ = 0;
+  double nextMessageDelay_ = 0;  // seconds
   Frames received_;
   Addresses::iterator nextAddress_;  // next address of the host to try
   Attempts attempts_;                // connections that are being opened
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;  // null if not encrypted
-  bool greeted_ = false;  // the peer has confirmed the protocol
-  bool ended_ = false;    // the connection has failed or was closed by either side
-  bool writing_ = false;
+  bool greeted_ = false;         // the peer has confirmed the protocol
+  bool ended_ = false;           // the connection has failed or was closed by either side
   ServerObject::Bytes chunk_;    // the bytes that were read last
-  ServerObject::Bytes waiting_;  // messages to be sent after `written_`
-  ServerObject::Bytes written_;  // messages that are being sent
+  ServerObject::Bytes sending_;  // messages that are being sent
+  ServerObject::Bytes waiting_;  // messages to be sent after `sending_`
 };

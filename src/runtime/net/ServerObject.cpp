@@ -44,8 +44,9 @@ std::int64_t asLong(std::string_view key, const Json& value) {
 
   const double number = asNumber(key, value);
   const bool isWhole = std::trunc(number) == number;
+  if (!isWhole) refuse(key, "isn't a whole number");
   const bool fits = std::abs(number) < 0x1p63;  // 2 to the power of 63
-  if (!isWhole || !fits) refuse(key, "isn't a whole number");
+  if (!fits) refuse(key, "is too large");
   return static_cast<std::int64_t>(number);
 }
 
@@ -113,14 +114,17 @@ bool isSecret(std::string_view key) {
 
 // Hides secrets, and replaces binary data by its size.
 void makeReadable(Json& value) {
-  if (value.is_binary()) value = std::to_string(value.get_binary().size()) + " bytes";
-  if (!value.is_structured()) return;
-
-  for (const auto& [key, part] : value.items()) {
-    if (isSecret(key))
-      part = "***";
-    else
-      makeReadable(part);
+  if (value.is_binary()) {
+    value = std::to_string(value.get_binary().size()) + " bytes";
+  } else if (value.is_array()) {
+    for (Json& entry : value) makeReadable(entry);
+  } else if (value.is_object()) {
+    for (auto& [key, part] : value.get_ref<Json::object_t&>()) {
+      if (isSecret(key))
+        part = "***";
+      else
+        makeReadable(part);
+    }
   }
 }
 
@@ -160,8 +164,9 @@ ServerObject ServerObject::part(std::string_view key, const Json& value) const {
   if (value.is_null()) return {};  // an empty entry in a list
   if (!value.is_object()) refuse(key, "has another type");
 
+  // This pointer refers to the value, but keeps the whole data alive. The value isn't changed
+  // through it while it is shared, so the cast is safe.
   ServerObject part;
-  // This pointer refers to the value, but keeps the whole data alive.
   part.json_ = std::shared_ptr<Json>(json_, const_cast<Json*>(&value));
   return part;
 }

@@ -22,30 +22,37 @@ bool isWebAddress(const std::string& url) {
   return isWeb && std::ranges::none_of(url, isBlankOrControl);
 }
 
-void setAddress(CURL* handle, const std::string& url, bool secure) {
-  curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
-  if (isThisMachine(hostOf(url)))
-    curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
-  else
-    curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");  // accept compressed responses
-
-  const bool staysEncrypted = secure || url.starts_with("https://");
-  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, staysEncrypted ? "https" : "http,https");
+// Follows redirects, but never from an encrypted address to an unencrypted one.
+void followRedirects(CURL* handle, bool encrypted) {
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, encrypted ? "https" : "http,https");
   // Send forms again after a redirect.
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
 }
 
-// `timeout` is the time without any data after which the request fails, in seconds.
+// Sets the address, and how to reach it.
+void setAddress(CURL* handle, const std::string& url, bool secure) {
+  curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+  const bool encrypted = secure || url.starts_with("https://");
+  followRedirects(handle, encrypted);
+
+  const bool isLocal = isThisMachine(hostOf(url));
+  if (isLocal) curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
+  // Accept compressed responses from other machines.
+  if (!isLocal) curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");
+}
+
+// `timeout` is the number of seconds without any data after which WebClient ends the request.
 void configureConnection(CURL* handle, double timeout) {
   // Don't use HTTP/2, because all requests would share a connection, and urgent files would wait
   // for the others.
   curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
-  // Leave enough time for a second address, because curl spends half of the time on the first one.
-  const double connectTimeout = timeout * 2000 / 3;  // milliseconds
-  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(connectTimeout));
+  // Spend at most two thirds of the time on connecting. A host may have a second address, and curl
+  // tries it after half of this time.
+  const double milliseconds = timeout * 1000 * 2 / 3;
+  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(milliseconds));
 
   // Routers drop connections that are silent for a minute.
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);
@@ -241,9 +248,11 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::optional<Bo
   curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, request.get());
   curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, Transfer::receive);
 
-  request->hurry();
-  // Wake up the loop between frames, so that the transfer continues.
-  Timer::every(4, request, [] {});
+  request->hurry();  // adds the request to the list
+
+  // This timer does nothing but wake up the loop, so that the transfer continues between frames.
+  constexpr double pollingInterval = 4;  // milliseconds
+  Timer::every(pollingInterval, request, [] {});
   return request;
 }
 
@@ -294,7 +303,7 @@ void WebRequest::finish(std::string error) {
   reply_.status = static_cast<int>(status);
   reply_.error = std::move(error);
 
-  cancel();
+  cancel();  // removes the request from the list, and ends its timers
   if (owner_.alive()) guarded([&] { done(reply_); });
 }
 
