@@ -15,7 +15,7 @@ void changedCaption(benchmark::State& state) {
     text.append("BUY " + std::to_string(++count) + " GEMS NOW", captions);
     const TextLayout layout(text, captions, {});
     TextPicture picture(layout, {{0, {}}}, captions, TextEffect::shadow(), 2);
-    benchmark::DoNotOptimize(&picture.draw(picture.tiles()[0]));
+    benchmark::DoNotOptimize(&picture.pixelsOf(picture.tiles()[0]));
   }
 }
 BENCHMARK(changedCaption)->Unit(benchmark::kMicrosecond);

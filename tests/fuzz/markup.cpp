@@ -9,9 +9,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   if (!g_utf8_validate(text.text.data(), text.text.size(), nullptr)) __builtin_trap();
   const TextLayout layout(text, {}, data[0] ? std::optional<double>(data[0]) : std::nullopt);
   for (int line = 0; line < static_cast<int>(layout.lines().size()); ++line) {
-    const int place = layout.placeAt(line, data[0]);
+    const int place = layout.byteNear(line, data[0]);
     if (place < layout.lines()[line].start || place > layout.lines()[line].end) __builtin_trap();
-    layout.characterAt(line, data[0]);
+    layout.byteAt(line, data[0]);
     layout.position(line, place);
   }
   return 0;

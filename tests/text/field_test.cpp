@@ -821,7 +821,7 @@ Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, dou
   auto all = make<Pixels>(static_cast<int>(layout.width() * scale) + 2 * margin,
                           static_cast<int>(layout.height() * scale) + 2 * margin);
   for (TextPicture::Tile& tile : picture.tiles()) {
-    const Pixels& pixels = picture.draw(tile);
+    const Pixels& pixels = picture.pixelsOf(tile);
     const int left = std::lround(tile.area.x * scale) + margin;
     const int top = std::lround(tile.area.y * scale) + margin;
     for (int y = 0; y < tile.part.height; ++y) {

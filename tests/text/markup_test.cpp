@@ -148,7 +148,7 @@ void expectConsistentLines(const TextLayout& layout, std::mt19937& random) {
     ASSERT_LE(line.start, line.end);
     ASSERT_EQ(layout.lineAt(line.start), number);
 
-    const int place = layout.placeAt(number, random() % 200);
+    const int place = layout.byteNear(number, random() % 200);
     ASSERT_GE(place, line.start);
     ASSERT_LE(place, line.end);
     layout.position(number, place);  // must not crash

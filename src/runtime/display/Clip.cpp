@@ -15,18 +15,24 @@ void stopBelow(Sprite& sprite) {
   }
 }
 
-// Places a child as its keys say for this frame.
+// Returns how far a child has moved from one key to the next, from 0 to 1.
+double progressBetween(const Timeline::Key& from, const Timeline::Key& to, double frame) {
+  if (from.move == Timeline::Move::jump) return 0;
+  const double time = (frame - from.frame) / (to.frame - from.frame);
+  if (from.move == Timeline::Move::steady) return time;
+  return time * (time * (3 - 2 * time));  // slow at both ends
+}
+
+// Places a child as its keys say for this frame. It must have at least one key.
 void place(DisplayObject& child, const std::vector<Timeline::Key>& keys, int frame) {
   const auto next =
       std::find_if(keys.begin(), keys.end(), [&](const auto& key) { return key.frame > frame; });
-  // Before its first key, the child is already where this key puts it.
-  const Timeline::Key& from = next == keys.begin() ? keys.front() : *(next - 1);
+  // Before the first key and after the last one, the child stays where that key puts it.
   const bool isBetweenKeys = next != keys.begin() && next != keys.end();
-  const bool moves = isBetweenKeys && from.move != Timeline::Move::jump;
-  const Timeline::Key& to = moves ? *next : from;
+  const Timeline::Key& from = next == keys.begin() ? keys.front() : *(next - 1);
+  const Timeline::Key& to = isBetweenKeys ? *next : from;
+  const double progress = isBetweenKeys ? progressBetween(from, to, frame) : 0;
 
-  double progress = moves ? (frame - from.frame) / (to.frame - from.frame) : 0;
-  if (from.move == Timeline::Move::eased) progress *= progress * (3 - 2 * progress);
   const auto between = [&](double a, double b) { return a + (b - a) * progress; };
   child.setPosition(between(from.x, to.x), between(from.y, to.y));
   child.setScaleX(between(from.scaleX, to.scaleX));

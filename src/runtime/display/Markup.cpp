@@ -15,8 +15,8 @@ constexpr std::size_t maxBytes = 100000, maxTagBytes = 2000, maxEntityBytes = 11
 constexpr double maxFontSize = 200;
 constexpr gunichar replacement = 0xFFFD;
 
+// Appends a valid character, unless it is a control character that texts may not contain.
 void appendCharacter(std::string& text, gunichar character) {
-  if (!g_unichar_validate(character)) character = replacement;
   if (g_unichar_iscntrl(character) && character != '\n' && character != '\t') return;
   char bytes[6];
   text.append(bytes, g_unichar_to_utf8(character, bytes));
@@ -39,10 +39,10 @@ std::optional<gunichar> numberedCharacter(std::string_view digits) {
   if (digits.empty()) return {};
 
   const char* const end = digits.data() + digits.size();
-  std::uint32_t number = 0;
-  const auto [stop, error] = std::from_chars(digits.data(), end, number, hexadecimal ? 16 : 10);
-  if (stop != end) return {};
-  const bool possible = error == std::errc{} && number != 0;
+  std::uint32_t number = 0;  // stays 0 if the number is too large
+  const auto result = std::from_chars(digits.data(), end, number, hexadecimal ? 16 : 10);
+  if (result.ptr != end) return {};
+  const bool possible = number != 0 && g_unichar_validate(number);
   return possible ? number : replacement;
 }
 
@@ -73,8 +73,10 @@ std::string withoutEntities(std::string_view text) {
   return result;
 }
 
-// Counts "/" as a space, for tags such as "<br/>".
-bool isSpace(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '/'; }
+// True for characters between the name and the attributes of a tag. They include "/", so that the
+// name of "<br/>" is "br".
+bool isSeparator(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '/'; }
+
 bool isQuote(char c) { return c == '\'' || c == '"'; }
 
 // Removes characters from the start of the text while `test` is true, and returns them.
@@ -88,7 +90,7 @@ std::string_view takeWhile(std::string_view& text, Test test) {
 // Removes the value of an attribute from the start of the text and returns it without its quotes.
 std::string_view takeValue(std::string_view& text) {
   const bool quoted = !text.empty() && isQuote(text.front());
-  if (!quoted) return takeWhile(text, [](char c) { return !isSpace(c); });
+  if (!quoted) return takeWhile(text, [](char c) { return !isSeparator(c); });
 
   const char quote = text.front();
   text.remove_prefix(1);
@@ -108,30 +110,31 @@ struct Tag {
 std::optional<std::string> Tag::attribute(std::string_view wanted) const {
   std::string_view rest = attributes;
   while (!rest.empty()) {
-    takeWhile(rest, isSpace);
-    const std::string_view name = takeWhile(rest, [](char c) { return c != '=' && !isSpace(c); });
-    takeWhile(rest, isSpace);
+    takeWhile(rest, isSeparator);
+    const std::string_view name =
+        takeWhile(rest, [](char c) { return c != '=' && !isSeparator(c); });
+    takeWhile(rest, isSeparator);
     const bool hasValue = rest.starts_with('=');
     if (!hasValue) continue;
 
     rest.remove_prefix(1);
-    takeWhile(rest, isSpace);
+    takeWhile(rest, isSeparator);
     const std::string_view value = takeValue(rest);
     if (sameIgnoringCase(name, wanted)) return withoutEntities(value);
   }
   return {};
 }
 
-// Returns the index of the ">" that ends a tag. The text must contain a ">".
+// Returns the index of the first ">" that isn't inside quotes. If there is none, a closing quote is
+// probably missing, so the first ">" ends the tag. The text must contain a ">".
 std::size_t endOfTag(std::string_view text) {
-  // A ">" inside quotes belongs to the value, unless the quotes are never closed.
   std::size_t at = 0;
-  while (at < text.size() && text[at] != '>') {
-    if (isQuote(text[at])) at = text.find(text[at], at + 1);
-    if (at == std::string_view::npos) return text.find('>');
+  while (at < text.size()) {
+    if (text[at] == '>') return at;
+    if (isQuote(text[at])) at = std::min(text.find(text[at], at + 1), text.size());
     ++at;
   }
-  return at < text.size() ? at : text.find('>');
+  return text.find('>');
 }
 
 // Removes a tag from the start of the text and returns it. Returns nothing if the text doesn't
@@ -150,7 +153,7 @@ std::optional<Tag> takeTag(std::string_view& text) {
   Tag tag;
   tag.closing = content.starts_with('/');
   if (tag.closing) content.remove_prefix(1);
-  tag.name = lowerCase(takeWhile(content, [](char c) { return !isSpace(c); }));
+  tag.name = lowerCase(takeWhile(content, [](char c) { return !isSeparator(c); }));
   tag.attributes = content;
   return tag;
 }
@@ -284,31 +287,28 @@ class Parser {
   StyledText result_;
 };
 
+// Removes the first character from the text and returns it, or `replacement` for an invalid byte.
+gunichar takeCharacter(std::string_view& text) {
+  const bool isAscii = static_cast<unsigned char>(text.front()) < 0x80;
+  const gunichar character =
+      isAscii ? text.front() : g_utf8_get_char_validated(text.data(), text.size());
+  const bool valid = character <= 0x10FFFF;  // larger numbers are error codes
+  const int size = valid ? g_unichar_to_utf8(character, nullptr) : 1;
+  text.remove_prefix(size);
+  return valid ? character : replacement;
+}
+
 }  // namespace
 
 std::string cleanText(std::string_view text) {
   text = text.substr(0, maxBytes);
   std::string clean;
   clean.reserve(text.size());
-  const char* at = text.data();
-  const char* const end = at + text.size();
-  while (at < end) {
-    const gunichar character = g_utf8_get_char_validated(at, end - at);
-    const bool valid = character <= 0x10FFFF;
-    if (!valid) {
-      if (*at != 0) appendCharacter(clean, replacement);
-      ++at;
-      continue;
-    }
-
-    if (character == '\r') {
-      // "\r\n" is a single line break.
-      const bool beforeLineBreak = at + 1 < end && at[1] == '\n';
-      if (!beforeLineBreak) clean += '\n';
-    } else {
-      appendCharacter(clean, character);
-    }
-    at = g_utf8_next_char(at);
+  while (!text.empty()) {
+    const gunichar character = takeCharacter(text);
+    const bool isPartOfLineBreak = character == '\r' && text.starts_with('\n');
+    if (isPartOfLineBreak) continue;
+    appendCharacter(clean, character == '\r' ? '\n' : character);
   }
   return clean;
 }
@@ -343,7 +343,8 @@ void StyledText::replace(int from, int to, std::string_view clean, const TextFor
     else
       run.end = std::min(run.end, from);
   }
-  if (runs.empty()) runs.push_back({size, format, {}});
+  const bool wasEmpty = runs.empty();
+  if (wasEmpty) runs.push_back({size, format, {}});
 
   // Remove the runs that have become empty.
   std::vector<Run> kept;

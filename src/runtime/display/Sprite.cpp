@@ -35,7 +35,8 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
     return;
   }
 
-  const Ref<DisplayObject> keep = child;  // `child` may belong to the previous parent
+  // Copy the reference, because detach() deletes it if it is in the previous parent's list.
+  const Ref<DisplayObject> keep = child;
   keep->detach();
   const bool movedByListener = keep->parent_ || holds(keep, this);
   if (movedByListener) return;
@@ -118,15 +119,24 @@ bool Sprite::covers(Point local) const {
 }
 
 DisplayObject* Sprite::pointerTarget(Point local) {
-  if (!mouseChildren) return mouseEnabled && covers(local) ? this : nullptr;
+  if (!mouseChildren) {
+    // The pointer hits the whole sprite, even where only a child is drawn.
+    const bool isHit = mouseEnabled && covers(local);
+    return isHit ? this : nullptr;
+  }
+
+  // Later children are in front of earlier ones.
   for (int i = count() - 1; i >= 0; --i) {
     DisplayObject& child = *children_[i];
     if (!child.takesPointer()) continue;
     const Point inChild = child.matrix().inverse().apply(local);
-    if (child.hides(inChild)) continue;
+    const bool isHidden = child.hides(inChild);
+    if (isHidden) continue;
     if (DisplayObject* target = child.pointerTarget(inChild)) return target;
   }
-  return mouseEnabled && graphics_ && graphics_->contains(local) ? this : nullptr;
+
+  const bool hitsOwnDrawing = mouseEnabled && graphics_ && graphics_->contains(local);
+  return hitsOwnDrawing ? this : nullptr;
 }
 
 void Sprite::setStage(Stage* stage) {

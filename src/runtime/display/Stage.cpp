@@ -96,13 +96,14 @@ void Stage::movePointer(Point to) {
   send(event::move);
 }
 
-// True if the pointer would press another object than the last click, although it was probably
-// meant for the same one.
+// True if the second press of a double click would hit another object than the first, for example
+// because the first click has closed a window.
 bool Stage::missesLastClick() {
-  constexpr double doubleClickTime = 500;
-  const double jitter = height_ / 30.0;  // taps further apart are meant for different objects
+  constexpr double doubleClickTime = 500;      // milliseconds
+  const double sameSpotSize = height_ / 30.0;  // presses further apart aren't a double click
   const double distance = std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y);
-  const bool isDoubleClick = Loop::now() - clickedWhen_ <= doubleClickTime && distance <= jitter;
+  const bool isSoonAfter = Loop::now() - clickedWhen_ <= doubleClickTime;
+  const bool isDoubleClick = isSoonAfter && distance <= sameSpotSize;
   return isDoubleClick && !includes(chain(&objectAt(pointer_)), clicked_.get());
 }
 
@@ -115,8 +116,10 @@ void Stage::pressPointer() {
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
 
+  // Losing focus makes a field accept its composed text, so that a pressed button finds it there.
+  if (focus_ && focus_->composing()) setFocus(nullptr);
+
   // Give a pressed text field the focus. If something else was pressed, no field has focus.
-  if (focus_ && focus_->composing()) setFocus(nullptr);  // accepts the composed text
   auto* field = dynamic_cast<TextField*>(target);
   if (field && !field->takesFocus()) field = nullptr;
   // A click that activates the window changes the focus only if it hits a text field.
@@ -194,10 +197,12 @@ void Stage::sendKey(Name type, int code, KeyModifiers modifiers) {
 void Stage::pressKey(int code, KeyModifiers modifiers, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  // Release Enter before the next key is pressed, because a message is sent only when Enter is
-  // released.
-  if (code != enterKey) releaseKey(enterKey, modifiers_);
-  enterDown_ = code == enterKey;
+
+  // If the player presses the next key before releasing Enter, release Enter first. Otherwise, the
+  // next letter would be part of the message that Enter sends when it is released.
+  if (enterDown_ && code != enterKey) releaseKey(enterKey, modifiers_);
+  if (code == enterKey) enterDown_ = true;
+
   if (focus_ && focus_->composing()) return;  // the input method handles the key
 
   if (!held) sendKey(event::keyDown, code, modifiers);
@@ -248,10 +253,10 @@ void Stage::setFocus(TextField* field) {
     before->setFocused(false);
     before->dispatch(event::focusOut);
   }
-  if (focus_.get() != field) return;  // a listener has moved the focus again
-  if (focus_) {
-    focus_->setFocused(true);
-    focus_->dispatch(event::focusIn);
+  const bool movedByListener = focus_.get() != field;
+  if (field && !movedByListener) {
+    field->setFocused(true);
+    field->dispatch(event::focusIn);
   }
   tellKeyboard();
 }

@@ -37,22 +37,26 @@ void StateButton::setHeight(double height) {
   stretch(width() / std::fabs(scaleX()), height / std::fabs(scaleY()));
 }
 
-void StateButton::show(State state) {
-  shown_ = state;
-  const bool missing = !looks_[state];
-  const Sprite* look = missing ? looks_[up] : looks_[state];
-  for (Sprite* each : states()) each->setVisible(each == look);
-  if (!looks_[up]) return;
-
-  // Change the look of `up` to show a missing state.
+// Changes a look so that it can also show this state.
+static void imitate(Sprite& look, StateButton::State state) {
   double brightness = 0, y = 0;
-  if (missing && state == over) brightness = 20;
-  if (missing && state == down) {
+  if (state == StateButton::over) brightness = 20;
+  if (state == StateButton::down) {
     brightness = -20;
     y = 1.5;
   }
-  looks_[up]->setColor({1, 1, 1, brightness, brightness, brightness});
-  looks_[up]->setY(y);
+  look.setColor({1, 1, 1, brightness, brightness, brightness});
+  look.setY(y);
+}
+
+void StateButton::show(State state) {
+  shown_ = state;
+  const bool hasOwnLook = looks_[state];
+  const Sprite* look = looks_[hasOwnLook ? state : up];
+  for (Sprite* each : states()) each->setVisible(each == look);
+
+  // Without a look of its own, a state is shown by a changed look of `up`.
+  if (looks_[up]) imitate(*looks_[up], hasOwnLook ? up : state);
 }
 
 Rect StateButton::contentBounds() const {

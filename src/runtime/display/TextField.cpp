@@ -118,17 +118,23 @@ void copyChanges(TextFormat& format, const TextFormat& before, const TextFormat&
   if (after.leading != before.leading) format.leading = after.leading;
 }
 
+// True if an animation is showing an object at more than its usual size.
+bool isZooming(const DisplayObject& object) {
+  const bool isEnlarged = object.scaleY() > 1;
+  return isEnlarged && Tween::running(&object);
+}
+
 // Returns the scale at which to render the text of a field. It is limited during a zoom animation,
 // so that the text isn't rendered again for each step.
 double renderingScale(const DisplayObject& field, const Painter& painter) {
   const double scale = painter.drawingScale();
-  const double largest = std::sqrt(2.0) * painter.stageScale();
-  const bool enlarged = scale > largest;
-  if (!enlarged) return scale;
+  // The drawing scale grows in steps of this factor. Allow only the first one.
+  const double step = std::sqrt(2.0);
+  const double largestWhileZooming = step * painter.stageScale();
+  if (scale <= largestWhileZooming) return scale;
 
   for (const DisplayObject* object = &field; object; object = object->parent()) {
-    const bool zooms = object->scaleY() > 1 && Tween::running(object);
-    if (zooms) return largest;
+    if (isZooming(*object)) return largestWhileZooming;
   }
   return scale;
 }
@@ -169,7 +175,7 @@ struct TextField::Impl {
   std::optional<StyledText> cover;
   // Null until they are needed.
   std::unique_ptr<TextLayout> layout;
-  std::unique_ptr<TextPicture> picture;
+  std::unique_ptr<TextPicture> picture;  // reset whenever the text or its visible lines change
 
   template <class T>
   bool restyle(T TextFormat::*property, T value);
@@ -317,15 +323,17 @@ Point TextField::Impl::cornerOf(int index) {
   return {leftOf(line), line.y - lines()[topLine()].y};
 }
 
-// Returns the bounding box of a range of bytes, as far as it is in this line.
+// Returns the bounding box of a range of bytes, as far as it is in this line. The box of an empty
+// range has no width.
 Rect TextField::Impl::span(int index, int fromByte, int toByte) {
   const TextLayout::Line& line = lines()[index];
-  const double from = laidOut().position(index, std::clamp(fromByte, line.start, line.end));
-  double to = from;
-  if (fromByte != toByte)
-    to = laidOut().positionBehind(index, std::clamp(toByte, line.start, line.end));
+  const int first = std::clamp(fromByte, line.start, line.end);
+  const int end = std::clamp(toByte, line.start, line.end);
 
-  // In right-to-left text, `to` is on the left.
+  // The box reaches from the start of its first character to the end of its last one. In
+  // right-to-left text, the end is on the left.
+  const double from = laidOut().position(index, first);
+  const double to = fromByte == toByte ? from : laidOut().positionBehind(index, end);
   const Point corner = cornerOf(index);
   return {corner.x + std::min(from, to), corner.y, std::fabs(to - from), line.height};
 }
@@ -338,18 +346,15 @@ int TextField::Impl::characterAt(Point point) {
 }
 
 int TextField::Impl::characterInLine(int line, double x) {
-  return characterOf(laidOut().placeAt(line, x - cornerOf(line).x));
+  return characterOf(laidOut().byteNear(line, x - cornerOf(line).x));
 }
 
-// Returns the link at or near a point, or an empty string.
+// Returns the link at a point or slightly beside it, or an empty string.
 std::string TextField::Impl::linkAt(Point point) {
   for (int line = topLine(); line < lineCount(); ++line) {
     const double top = cornerOf(line).y;
     const bool isHit = point.y >= top && point.y < top + lines()[line].height;
-    if (!isHit || !isVisible(line, topLine())) continue;
-
-    const std::string link = linkInLine(line, point.x);
-    if (!link.empty()) return link;
+    if (isHit && isVisible(line, topLine())) return linkInLine(line, point.x);
   }
   return {};
 }
@@ -357,7 +362,7 @@ std::string TextField::Impl::linkAt(Point point) {
 std::string TextField::Impl::linkInLine(int line, double x) {
   // If there is no link at this point, look for one slightly beside it.
   for (const double offset : {0, -8, 8}) {
-    const auto byte = laidOut().characterAt(line, x - cornerOf(line).x + offset);
+    const auto byte = laidOut().byteAt(line, x - cornerOf(line).x + offset);
     if (!byte) continue;
     const std::string& link = shown().runAt(*byte)->link;
     if (!link.empty()) return link;
@@ -375,7 +380,9 @@ Rect TextField::Impl::caretBox() {
 // Scrolls the text so that the caret can be seen.
 void TextField::Impl::followCaret() {
   const int line = caretLine();
-  scrolledTo = std::min(scrolledTo, line);
+  const bool isAbove = line < scrolledTo;
+  if (isAbove) scrolledTo = line;
+  // Scroll down until the caret's line is visible, at the latest as the first line.
   while (!isVisible(line, scrolledTo)) ++scrolledTo;
 
   // Scroll a long line sideways, but not beyond its end.
@@ -427,11 +434,13 @@ int TextField::Impl::endOfLine(int line) {
 
 // Counts quick presses at almost the same point, for double and triple clicks.
 void TextField::Impl::countPress(Point at, double stageHeight) {
-  const bool again =
-      Loop::now() - pressedWhen < doubleClickTime && distance(at, pressedAt) < stageHeight / 30;
+  const bool isSoonAfter = Loop::now() - pressedWhen < doubleClickTime;
+  const bool isNearby = distance(at, pressedAt) < stageHeight / 30;
   // In a read-only log, a double click selects nothing, because the log shows no new lines while
   // text is selected.
-  presses = again && editable ? presses + 1 : 1;
+  const bool isRepeated = editable && isSoonAfter && isNearby;
+  presses = isRepeated ? presses + 1 : 1;
+
   pressedAt = at;
   pressedWhen = Loop::now();
 }
@@ -453,7 +462,7 @@ void TextField::Impl::drawText(Painter& painter, int endLine, double scale) {
   const bool keepsHidden = picture->tiles().size() == 1;
   for (TextPicture::Tile& tile : picture->tiles()) {
     if (painter.visible(tile.area))
-      painter.picture(picture->draw(tile), tile.part, tile.area);
+      painter.picture(picture->pixelsOf(tile), tile.part, tile.area);
     else if (!keepsHidden)
       tile.pixels = {};
   }
@@ -530,9 +539,10 @@ void TextField::setFormat(const TextFormat& wanted) {
   after.size = usableSize(after.size);
   if (after == before) return;
 
-  if (after.size != before.size) shrunkBy = 0;
   impl_->format = after;
+  // Change only what differs, so that words keep the colours and styles from their markup.
   for (StyledText::Run& run : impl_->text.runs) copyChanges(run.format, before, after);
+  if (after.size != before.size) shrunkBy = 0;  // this size was chosen by the caller
   layOut();
 }
 
@@ -610,8 +620,10 @@ int TextField::lineCount() const { return impl_->lineCount(); }
 int TextField::length() const { return countCharacters(impl_->text.text); }
 
 std::optional<Rect> TextField::characterBounds(int index) const {
+  if (index < 0) return {};
   const int from = impl_->byteOf(index), to = impl_->byteOf(index + 1);
-  if (index < 0 || from == to) return {};
+  const bool isBehindText = from == to;
+  if (isBehindText) return {};
   return impl_->span(impl_->laidOut().lineAt(from), from, to);
 }
 
@@ -720,7 +732,7 @@ void TextField::Impl::selectTo(int place) {
     caretShows = true;
   }
   field.changed();
-  field.dispatch(event::scroll);
+  field.dispatch(event::scroll);  // followCaret() may have scrolled the text
 }
 
 // Replaces a range of characters as if the player had typed the text.
@@ -746,24 +758,26 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  // The last pasted password, which must never appear in a visible field. SDL may return it again
-  // after the user has copied an image.
-  static std::string secret;
+  // Never paste a password into a visible field. This could happen by accident, because SDL still
+  // returns the last copied text after the user has copied an image.
+  static std::string lastPassword;
   const std::string copy = Clipboard::read();
+  const bool wouldShowPassword = !impl_->password && copy == lastPassword;
+  if (wouldShowPassword) return;
+
   if (impl_->password) {
-    // An e-mail address may be pasted elsewhere, even if it was first pasted into a password field.
+    // Players may paste an e-mail address into the wrong field first, so it isn't a password.
     const bool isAddress = copy.find('@') != std::string::npos;
-    secret = isAddress ? "" : copy;
-    type(copy);
-  } else if (copy != secret) {
-    type(copy);
+    lastPassword = isAddress ? "" : copy;
   }
+  type(copy);
 }
 
 void TextField::compose(std::string_view text, int caret) {
   Impl& my = *impl_;
   const bool wasComposing = composing();
-  if (!my.editable || (text.empty() && !wasComposing)) return;
+  const bool changesNothing = text.empty() && !wasComposing;
+  if (!my.editable || changesNothing) return;
 
   my.composed = {};
   my.composedCaret = 0;
@@ -773,11 +787,12 @@ void TextField::compose(std::string_view text, int caret) {
     TextFormat underlined = my.format;
     underlined.underline = true;
     my.composed.append(cleanText(text), underlined);
+    my.composedCaret = std::clamp(caret, 0, countCharacters(my.composed.text));
   }
-  my.composedCaret = std::clamp(caret, 0, countCharacters(my.composed.text));
   layOut();
-  select(my.caret, my.caret);
+  select(my.caret, my.caret);  // scrolls to the new place of the caret
 
+  // Screens show a hint in a blank field.
   const bool blankChanged = my.text.text.empty() && composing() != wasComposing;
   if (blankChanged) dispatch(event::change);
 }
@@ -824,20 +839,22 @@ void TextField::Impl::deleteByKey(int code, Modifiers with) {
   field.edit(from, to, {});
 }
 
-// Selects the word around the caret, or the last word before it in the same line.
+// Selects the word around the caret, or the last word before it in the same line. In front of the
+// first word of the text, selects that word.
 void TextField::selectWord() {
   const std::string& text = impl_->shown().text;
-  // Start behind the next character, to find a word that starts at the caret.
-  const int from = nextStop(text, impl_->caret + 1, backward, Stop::word);
-  const auto lineBreak = text.find('\n', impl_->byteOf(from));
-  const bool inEarlierLine = lineBreak < std::size_t(impl_->byteOf(impl_->caret));
-  if (inEarlierLine) return;
+  const int caret = impl_->caret;
+  // Search from behind the next character, because a word may start at the caret.
+  const int wordOrTextStart = nextStop(text, caret + 1, backward, Stop::word);
 
-  // If there is no word before the caret, `from` is the start of the text. So find the word's start
-  // again.
-  const int end = nextStop(text, from, forward, Stop::word);
-  const int start = nextStop(text, end, backward, Stop::word);
-  select(start, end);
+  const int firstByte = impl_->byteOf(wordOrTextStart);
+  const std::string beforeCaret = text.substr(firstByte, impl_->byteOf(caret) - firstByte);
+  const bool isInEarlierLine = beforeCaret.find('\n') != std::string::npos;
+  if (isInEarlierLine) return;
+
+  const int wordEnd = nextStop(text, wordOrTextStart, forward, Stop::word);
+  const int wordStart = nextStop(text, wordEnd, backward, Stop::word);
+  select(wordStart, wordEnd);
 }
 
 void TextField::press(const MouseEvent& mouse) {
@@ -866,9 +883,11 @@ void TextField::Impl::placeCaret(const MouseEvent& mouse) {
 void TextField::Impl::selectUntilRelease(Stage& stage) {
   stage.off(event::move, &field);
   stage.on(event::move, &field, [this, &stage](MouseEvent& moved) {
-    const double jitter = stage.stageHeight() / 120.0;  // ignore small movements during a click
-    const bool isSelecting = presses == 1 && field.marked();
-    if (isSelecting || distance(moved.stage, pressedAt) > jitter)
+    // Ignore small movements during a click, until the player has begun to select something. After
+    // a double click, the selected word doesn't count as a beginning.
+    const double jitter = stage.stageHeight() / 120.0;
+    const bool hasBegun = presses == 1 && field.marked();
+    if (hasBegun || distance(moved.stage, pressedAt) > jitter)
       selectTo(characterAt(field.toLocal(moved.stage)));
   });
   stage.once(event::release, &field, [this, &stage] { stage.off(event::move, &field); });

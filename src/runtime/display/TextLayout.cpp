@@ -1,6 +1,7 @@
 #include "runtime/display/TextLayout.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <fontconfig/fontconfig.h>
 #include <pango/pangocairo.h>
@@ -62,11 +63,11 @@ const char* fontFamily(const TextFormat& format) {
   return format.bold ? "Nunito ExtraBold" : "Nunito SemiBold";
 }
 
-// `unit` is the size of a Pango unit in units of the text.
-PangoAttribute* fontAttribute(const TextFormat& format, double unit) {
+// `pixelSize` is the size of one of Pango's pixels in units of the text.
+PangoAttribute* fontAttribute(const TextFormat& format, double pixelSize) {
   PangoFontDescription* font = pango_font_description_new();
   pango_font_description_set_family_static(font, fontFamily(format));
-  pango_font_description_set_absolute_size(font, format.size / unit * PANGO_SCALE);
+  pango_font_description_set_absolute_size(font, format.size / pixelSize * PANGO_SCALE);
   if (format.italic) pango_font_description_set_style(font, PANGO_STYLE_ITALIC);
   PangoAttribute* attribute = pango_attr_font_desc_new(font);
   pango_font_description_free(font);
@@ -81,7 +82,7 @@ PangoAttribute* colorAttribute(Color color) {
   return pango_attr_foreground_new(red, green, blue);
 }
 
-PangoAttrList* attributes(const StyledText& text, double unit) {
+PangoAttrList* attributes(const StyledText& text, double pixelSize) {
   PangoAttrList* list = pango_attr_list_new();
   int start = 0;
   for (const StyledText::Run& run : text.runs) {
@@ -90,7 +91,7 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
       attribute->end_index = run.end;
       pango_attr_list_insert(list, attribute);
     };
-    add(fontAttribute(run.format, unit));
+    add(fontAttribute(run.format, pixelSize));
     add(colorAttribute(run.format.color));
     // Don't insert hyphens, because they would look like part of the text.
     add(pango_attr_insert_hyphens_new(FALSE));
@@ -100,8 +101,8 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
   return list;
 }
 
-// Returns how many bytes of a paragraph to shape at once. A paragraph is cut after maxParagraph
-// bytes, or within a word that is longer than maxWord.
+// Returns how many bytes of a paragraph to shape at once: at most maxParagraph, and no more than
+// maxWord of the same word.
 int portionOf(std::string_view paragraph) {
   if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
 
@@ -113,10 +114,12 @@ int portionOf(std::string_view paragraph) {
   pango_get_log_attrs(start, end - start, -1, pango_context_get_language(context()), places.data(),
                       characters + 1);
 
-  const char* word = start;
+  const char* wordStart = start;
   const char* at = start;
-  for (int i = 0; at < end && at - word < maxWord; ++i) {
-    if (places[i].is_line_break) word = at;
+  for (int i = 0; at < end; ++i) {
+    const bool wordIsTooLong = at - wordStart >= maxWord;
+    if (wordIsTooLong) break;
+    if (places[i].is_line_break) wordStart = at;
     at = g_utf8_next_char(at);
   }
   return static_cast<int>(at - start);
@@ -160,17 +163,18 @@ void breakLines(PangoLayout* layout, int width) {
 
 using Shaped = std::shared_ptr<PangoLayout>;
 
-Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidth) {
+// Chooses and places the letters of a paragraph, which must not be empty.
+Shaped shape(const StyledText& text, double pixelSize, std::optional<double> wrapWidth) {
   const Shaped layout(pango_layout_new(context()), g_object_unref);
   pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));
-  PangoAttrList* list = attributes(text, unit);
+  PangoAttrList* list = attributes(text, pixelSize);
   pango_layout_set_attributes(layout.get(), list);
   pango_attr_list_unref(list);
 
   if (wrapWidth) {
-    const bool justified = text.runs[0].format.align == TextAlign::justify;
+    const bool justified = text.runs.front().format.align == TextAlign::justify;
     pango_layout_set_justify(layout.get(), justified);
-    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
+    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / pixelSize;
     // Add 1, so that text always fits into its own width despite rounding.
     breakLines(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
   }
@@ -179,21 +183,21 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
 
 struct ShapeKey {
   std::string text;
-  double unit;
+  double pixelSize;
   std::optional<double> wrapWidth;
   auto operator<=>(const ShapeKey&) const = default;
 };
 
 struct CachedShape {
   std::vector<StyledText::Run> runs;
-  Shaped layout;
+  Shaped layout;  // null in a new entry
 };
 
 // Caches the results of shape() for recent paragraphs. A chat lays out all its messages again
 // whenever one is added.
-Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrapWidth) {
+Shaped shapeOnce(const StyledText& text, double pixelSize, std::optional<double> wrapWidth) {
   constexpr std::size_t maxBytes = 2000, maxRecent = 300;
-  if (text.text.size() > maxBytes) return shape(text, unit, wrapWidth);
+  if (text.text.size() > maxBytes) return shape(text, pixelSize, wrapWidth);
 
   static std::map<ShapeKey, CachedShape> recent, older;
   if (recent.size() == maxRecent) {
@@ -201,21 +205,21 @@ Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrap
     older = std::move(recent);
     recent.clear();
   }
-  const ShapeKey key{text.text, unit, wrapWidth};
+  const ShapeKey key{text.text, pixelSize, wrapWidth};
   recent.insert(older.extract(key));
 
   CachedShape& cached = recent[key];
-  if (cached.runs != text.runs) cached = {text.runs, shape(text, unit, wrapWidth)};
+  const bool isUsable = cached.layout && cached.runs == text.runs;
+  if (!isUsable) cached = {text.runs, shape(text, pixelSize, wrapWidth)};
   return cached.layout;
 }
 
-// Draws a line into an empty picture of this size, with its baseline starting at `origin`. The
-// picture is `oversampling` times wider than `width`, and valid until the next call.
-const std::uint32_t* drawWide(PangoLayoutLine* line, int width, int height, Point origin,
-                              double scale) {
-  static std::vector<std::uint32_t> pixels;
+// Draws a line into an empty picture of this size, with its baseline starting at `origin`. Each
+// pixel of the picture is returned as `oversampling` pixels next to each other.
+std::vector<std::uint32_t> drawWide(PangoLayoutLine* line, int width, int height, Point origin,
+                                    double scale) {
   const int wide = width * oversampling;
-  pixels.assign(static_cast<std::size_t>(wide) * height, 0);
+  std::vector<std::uint32_t> pixels(static_cast<std::size_t>(wide) * height);
   cairo_surface_t* surface = cairo_image_surface_create_for_data(
       reinterpret_cast<unsigned char*>(pixels.data()), CAIRO_FORMAT_ARGB32, wide, height, wide * 4);
   cairo_t* cairo = cairo_create(surface);
@@ -224,14 +228,17 @@ const std::uint32_t* drawWide(PangoLayoutLine* line, int width, int height, Poin
   pango_cairo_show_layout_line(cairo, line);
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);
-  return pixels.data();
+  return pixels;
 }
 
 // Selects two of a pixel's four channels, so that both can be calculated at once.
 constexpr std::uint32_t twoChannels = 0x00FF00FF;
 
-// Returns the average colour of `oversampling` pixels.
+// Returns the average colour of `oversampling` pixels. This must be a power of two, so that
+// dividing two channels at once only shifts them. The mask then removes the bits that have left
+// their channel.
 std::uint32_t average(const std::uint32_t* pixels) {
+  static_assert(std::has_single_bit(unsigned{oversampling}));
   constexpr std::uint32_t half = oversampling / 2 * 0x00010001;  // rounds both channels
   std::uint32_t low = half, high = half;
   for (int i = 0; i < oversampling; ++i) {
@@ -249,20 +256,43 @@ std::uint32_t blend(std::uint32_t below, std::uint32_t above) {
   return above + low + high;
 }
 
+// Returns the distance from the start of a line to the end of a character, in Pango units. Unlike
+// pango_layout_line_index_to_x(), it includes the last combining mark of a letter.
+int endOfCharacter(PangoLayoutLine* line, int character) {
+  const char* text = pango_layout_get_text(line->layout);
+  int left = 0;
+  for (GSList* at = line->runs; at; at = at->next) {
+    const auto* run = static_cast<PangoLayoutRun*>(at->data);
+    PangoItem* part = run->item;
+    const int index = character - part->offset;
+    const bool isInRun = index >= 0 && index < part->length;
+    if (isInRun) {
+      constexpr bool behindCharacter = true;
+      int x = 0;
+      pango_glyph_string_index_to_x(run->glyphs, text + part->offset, part->length, &part->analysis,
+                                    index, behindCharacter, &x);
+      return left + x;
+    }
+    left += pango_glyph_string_get_width(run->glyphs);
+  }
+  return left;
+}
+
 }  // namespace
 
 struct TextLayout::ShapedLine {
   PangoLayoutLine* line;  // null if the line is empty
-  int paragraph;          // index of the paragraph's first byte
+  int portionStart;       // Pango counts bytes from this index of the text
 };
 
 struct TextLayout::Shapes {
-  double unit = 1;  // size of a Pango unit in units of the text
+  double pixelSize = 1;  // size of one of Pango's pixels in units of the text
   std::optional<double> wrapWidth;
-  std::vector<Shaped> paragraphs;
+  std::vector<Shaped> portions;
   std::vector<ShapedLine> lines;
 
-  double length(int pango) const { return pango * unit / PANGO_SCALE; }
+  // Converts Pango units to units of the text.
+  double length(int pango) const { return pango * pixelSize / PANGO_SCALE; }
 };
 
 TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
@@ -270,17 +300,15 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
     : shapes_(std::make_unique<Shapes>()) {
   double largest = 1;
   for (const auto& run : text.runs) largest = std::max(largest, run.format.size);
-  shapes_->unit = largest / shapedSize;
+  shapes_->pixelSize = largest / shapedSize;
   shapes_->wrapWidth = wrapWidth;
 
   const std::string_view all = text.text;
   std::size_t start = 0;
   while (start <= all.size()) {
-    // A very long paragraph is added in several portions.
-    const std::size_t lineBreak = std::min(all.find('\n', start), all.size());
-    const std::size_t end = start + portionOf(all.substr(start, lineBreak - start));
-    addParagraph(text, format, start, end);
-    start = end == lineBreak ? end + 1 : end;
+    const std::size_t end = std::min(all.find('\n', start), all.size());
+    addParagraph(text, format, static_cast<int>(start), static_cast<int>(end));
+    start = end + 1;
   }
 }
 
@@ -288,12 +316,23 @@ TextLayout::~TextLayout() = default;
 
 void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, int start,
                               int end) {
-  if (start == end) return addLine(text, format, {nullptr, start});
+  if (start == end) return addLine(text, format, {.line = nullptr, .portionStart = start});
 
-  const Shaped paragraph = shapeOnce(partOf(text, start, end), shapes_->unit, shapes_->wrapWidth);
-  shapes_->paragraphs.push_back(paragraph);  // keeps its lines alive
-  for (GSList* at = pango_layout_get_lines_readonly(paragraph.get()); at; at = at->next)
-    addLine(text, format, {static_cast<PangoLayoutLine*>(at->data), start});
+  // A very long paragraph is added in several portions.
+  const std::string_view all = text.text;
+  while (start < end) {
+    const int portionEnd = start + portionOf(all.substr(start, end - start));
+    addPortion(text, format, start, portionEnd);
+    start = portionEnd;
+  }
+}
+
+void TextLayout::addPortion(const StyledText& text, const TextFormat& format, int start, int end) {
+  const Shaped portion =
+      shapeOnce(partOf(text, start, end), shapes_->pixelSize, shapes_->wrapWidth);
+  shapes_->portions.push_back(portion);  // keeps its lines alive
+  for (GSList* at = pango_layout_get_lines_readonly(portion.get()); at; at = at->next)
+    addLine(text, format, {.line = static_cast<PangoLayoutLine*>(at->data), .portionStart = start});
 }
 
 static void makeRoomFor(const TextFormat& format, TextLayout::Line& line) {
@@ -301,20 +340,28 @@ static void makeRoomFor(const TextFormat& format, TextLayout::Line& line) {
   line.baseline = std::max(line.baseline, format.baseline());
 }
 
+// Returns a line with its start, end and width.
+TextLayout::Line TextLayout::extentOf(const ShapedLine& shaped) const {
+  Line line{};
+  line.start = line.end = shaped.portionStart;
+  if (!shaped.line) return line;
+
+  line.start += shaped.line->start_index;
+  line.end = line.start + shaped.line->length;
+  PangoRectangle logical;
+  pango_layout_line_get_extents(shaped.line, nullptr, &logical);
+  // A word that can't be broken may extend beyond the field, but doesn't count towards the width.
+  const double widest = shapes_->wrapWidth.value_or(INFINITY);
+  line.width = std::min(shapes_->length(logical.width), widest);
+  return line;
+}
+
+// `format` is used if the text is empty.
 void TextLayout::addLine(const StyledText& text, const TextFormat& format,
                          const ShapedLine& shaped) {
-  Line line{};
-  line.start = line.end = shaped.paragraph;
-  if (shaped.line) {
-    line.start += shaped.line->start_index;
-    line.end = line.start + shaped.line->length;
-    PangoRectangle logical;
-    pango_layout_line_get_extents(shaped.line, nullptr, &logical);
-    // A word that can't be broken may extend beyond the field, but doesn't count towards the width.
-    const double widest = shapes_->wrapWidth.value_or(INFINITY);
-    line.width = std::min(shapes_->length(logical.width), widest);
-  }
+  Line line = extentOf(shaped);
 
+  // The largest letters determine the height of the line.
   const StyledText::Run* run = text.runAt(line.start);
   makeRoomFor(run ? run->format : format, line);
   while (run && run->end < line.end) {
@@ -322,10 +369,12 @@ void TextLayout::addLine(const StyledText& text, const TextFormat& format,
     makeRoomFor(run->format, line);
   }
 
-  const StyledText::Run* firstRun = text.runAt(shaped.paragraph);
-  const TextFormat& paragraph = firstRun ? firstRun->format : format;
-  line.align = paragraph.align;
-  line.pitch = line.height + paragraph.leading;
+  // The paragraph's first letter determines the alignment and the distance between lines.
+  const StyledText::Run* firstRun = text.runAt(shaped.portionStart);
+  const TextFormat& paragraphFormat = firstRun ? firstRun->format : format;
+  line.align = paragraphFormat.align;
+  line.pitch = line.height + paragraphFormat.leading;
+
   if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
   lines_.push_back(line);
   shapes_->lines.push_back(shaped);
@@ -337,47 +386,34 @@ double TextLayout::width() const {
   return width;
 }
 
-int TextLayout::lineAt(int place) const {
-  const auto next = std::upper_bound(lines_.begin(), lines_.end(), place,
+int TextLayout::lineAt(int byte) const {
+  const auto next = std::upper_bound(lines_.begin(), lines_.end(), byte,
                                      [](int at, const Line& line) { return at < line.start; });
   return std::max(0, static_cast<int>(next - lines_.begin()) - 1);
 }
 
-double TextLayout::position(int line, int place) const {
+double TextLayout::position(int line, int byte) const {
   const ShapedLine& shaped = shapes_->lines[line];
   if (!shaped.line) return 0;
-  const bool atEnd = place >= lines_[line].end && place != lines_[line].start;
-  if (atEnd) return positionBehind(line, place);
 
+  // No character starts at the end of the line, so use the end of the last one.
+  const bool hasPrevious = byte != lines_[line].start;
+  if (byte >= lines_[line].end && hasPrevious) return positionBehind(line, byte);
+
+  constexpr bool behindCharacter = false;
   int x = 0;
-  pango_layout_line_index_to_x(shaped.line, place - shaped.paragraph, false, &x);
+  pango_layout_line_index_to_x(shaped.line, byte - shaped.portionStart, behindCharacter, &x);
   return shapes_->length(x);
 }
 
-double TextLayout::positionBehind(int line, int place) const {
+double TextLayout::positionBehind(int line, int byte) const {
   const ShapedLine& shaped = shapes_->lines[line];
-  const bool atStart = place == lines_[line].start;
-  if (!shaped.line || atStart) return position(line, place);
+  const bool hasPrevious = byte != lines_[line].start;
+  if (!shaped.line || !hasPrevious) return position(line, byte);
 
   const char* text = pango_layout_get_text(shaped.line->layout);
-  const char* previous = g_utf8_prev_char(text + place - shaped.paragraph);
-  const int index = static_cast<int>(previous - text);
-  // Don't use pango_layout_line_index_to_x() here, because it ignores the last combining mark of a
-  // letter.
-  int left = 0;
-  for (GSList* at = shaped.line->runs; at; at = at->next) {
-    const auto* run = static_cast<PangoLayoutRun*>(at->data);
-    PangoItem* part = run->item;
-    if (index >= part->offset && index < part->offset + part->length) {
-      constexpr bool behindCharacter = true;
-      int x = 0;
-      pango_glyph_string_index_to_x(run->glyphs, text + part->offset, part->length, &part->analysis,
-                                    index - part->offset, behindCharacter, &x);
-      return shapes_->length(left + x);
-    }
-    left += pango_glyph_string_get_width(run->glyphs);
-  }
-  return shapes_->length(left);
+  const char* previous = g_utf8_prev_char(text + byte - shaped.portionStart);
+  return shapes_->length(endOfCharacter(shaped.line, static_cast<int>(previous - text)));
 }
 
 bool TextLayout::isRightToLeft(int line) const {
@@ -385,27 +421,29 @@ bool TextLayout::isRightToLeft(int line) const {
   return shaped && pango_layout_line_get_resolved_direction(shaped) == PANGO_DIRECTION_RTL;
 }
 
-int TextLayout::placeAt(int line, double x) const {
+int TextLayout::byteNear(int line, double x) const {
   const ShapedLine& shaped = shapes_->lines[line];
   if (!shaped.line) return lines_[line].start;
 
-  const double wanted = std::clamp(x / shapes_->unit, 0.0, 1e6) * PANGO_SCALE;
+  constexpr double widest = 1e6;  // in Pango's pixels, so that the position fits into an int
+  const double wanted = std::clamp(x / shapes_->pixelSize, 0.0, widest) * PANGO_SCALE;
   int index = 0;
   int after = 0;  // number of characters after `index`, if the point is closer to their end
   pango_layout_line_x_to_index(shaped.line, static_cast<int>(wanted), &index, &after);
   const char* text = pango_layout_get_text(shaped.line->layout);
-  const char* place = g_utf8_offset_to_pointer(text + index, after);
-  return shaped.paragraph + static_cast<int>(place - text);
+  const char* nearest = g_utf8_offset_to_pointer(text + index, after);
+  return shaped.portionStart + static_cast<int>(nearest - text);
 }
 
-std::optional<int> TextLayout::characterAt(int line, double x) const {
+std::optional<int> TextLayout::byteAt(int line, double x) const {
   const ShapedLine& shaped = shapes_->lines[line];
   if (!shaped.line || x < 0 || x >= lines_[line].width) return {};
 
-  const int wanted = static_cast<int>(x / shapes_->unit * PANGO_SCALE);
-  int index = 0, after = 0;
+  const int wanted = static_cast<int>(x / shapes_->pixelSize * PANGO_SCALE);
+  int index = 0;
+  int after = 0;  // not needed here
   pango_layout_line_x_to_index(shaped.line, wanted, &index, &after);
-  return shaped.paragraph + index;
+  return shaped.portionStart + index;
 }
 
 Rect TextLayout::ink(int line) const {
@@ -419,6 +457,20 @@ Rect TextLayout::ink(int line) const {
                      shapes_->length(ink.width), shapes_->length(ink.height)};
   // Combining marks can be stacked far beyond the line, so limit the area.
   return letters.intersection(Rect{0, 0, box.width, box.height}.grown(box.height));
+}
+
+// Draws the pixels returned by drawWide() over a part of a picture.
+static void drawOver(Pixels& picture, int left, int top, int right, int bottom,
+                     const std::vector<std::uint32_t>& wide) {
+  const std::uint32_t* drawn = wide.data();
+  for (int y = top; y < bottom; ++y) {
+    std::uint32_t* row = &picture.at(0, y);
+    for (int x = left; x < right; ++x) {
+      const std::uint32_t pixel = average(drawn);
+      if (pixel != 0) row[x] = blend(row[x], pixel);
+      drawn += oversampling;
+    }
+  }
 }
 
 void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
@@ -440,14 +492,7 @@ void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
   if (left >= right || top >= bottom) return;
 
   const Point origin{corner.x - left, baseline - top};
-  const std::uint32_t* drawn = drawWide(shapes_->lines[line].line, right - left, bottom - top,
-                                        origin, scale * shapes_->unit);
-  for (int y = top; y < bottom; ++y) {
-    std::uint32_t* row = &to.at(0, y);
-    for (int x = left; x < right; ++x) {
-      const std::uint32_t pixel = average(drawn);
-      if (pixel != 0) row[x] = blend(row[x], pixel);
-      drawn += oversampling;
-    }
-  }
+  const auto letters = drawWide(shapes_->lines[line].line, right - left, bottom - top, origin,
+                                scale * shapes_->pixelSize);
+  drawOver(to, left, top, right, bottom, letters);
 }

@@ -28,17 +28,17 @@ class TextLayout {
   double width() const;
   double height() const { return lines_.back().y + lines_.back().height; }
 
-  int lineAt(int place) const;
+  int lineAt(int byte) const;
   // True if the line is written from right to left, even if parts of it are not.
   bool isRightToLeft(int line) const;
   // Return the horizontal position of a byte index. Where the writing direction changes, an index
   // has two positions: next to the character that starts there, and behind the previous one.
-  double position(int line, int place) const;
-  double positionBehind(int line, int place) const;
-  // Returns the index between two characters that is closest to this position.
-  int placeAt(int line, double x) const;
-  // Returns the index of the character at this position, or nothing if there is no character.
-  std::optional<int> characterAt(int line, double x) const;
+  double position(int line, int byte) const;
+  double positionBehind(int line, int byte) const;
+  // Returns the start or end of a character, whichever is closest to this position.
+  int byteNear(int line, double x) const;
+  // Returns the first byte of the character at this position, or nothing if there is no character.
+  std::optional<int> byteAt(int line, double x) const;
 
   // Returns the area covered by the letters of a line, relative to its top left corner.
   Rect ink(int line) const;
@@ -49,7 +49,9 @@ class TextLayout {
   struct ShapedLine;
   struct Shapes;
   void addParagraph(const StyledText& text, const TextFormat& format, int start, int end);
+  void addPortion(const StyledText& text, const TextFormat& format, int start, int end);
   void addLine(const StyledText& text, const TextFormat& format, const ShapedLine& shaped);
+  Line extentOf(const ShapedLine& shaped) const;
 
   std::unique_ptr<Shapes> shapes_;
   std::vector<Line> lines_;

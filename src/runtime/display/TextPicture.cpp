@@ -41,7 +41,8 @@ void TextPicture::makeTiles() {
   const double right = std::ceil(ink.right() * scale_) + margin;
   const double bottom = std::ceil(ink.bottom() * scale_) + margin;
 
-  // Each of several tiles needs a margin, because letters next to it can cast a shadow on it.
+  // A single tile already includes the margin. Each of several tiles needs a margin of its own,
+  // because letters next to it can cast a shadow on it.
   const bool single = right - left <= tileSize && bottom - top <= tileSize;
   const double tileMargin = single ? 0 : margin;
   for (double y = top; y < bottom; y += tileSize) {
@@ -53,9 +54,13 @@ void TextPicture::makeTiles() {
   }
 }
 
-const Pixels& TextPicture::draw(Tile& tile) const {
-  if (tile.pixels) return *tile.pixels;
+const Pixels& TextPicture::pixelsOf(Tile& tile) const {
+  if (!tile.pixels) tile.pixels = draw(tile);
+  return *tile.pixels;
+}
 
+Ref<Pixels> TextPicture::draw(const Tile& tile) const {
+  // The pixels have a margin around the part that is shown.
   const double margin = tile.part.x;
   const Point corner{std::round(tile.area.x * scale_) - margin,
                      std::round(tile.area.y * scale_) - margin};
@@ -65,6 +70,5 @@ const Pixels& TextPicture::draw(Tile& tile) const {
     const Point to{line.corner.x * scale_ - corner.x, line.corner.y * scale_ - corner.y};
     layout_.draw(line.index, *pixels, to, scale_);
   }
-  tile.pixels = shadow_ ? pixels->withShadow(*shadow_) : pixels;
-  return *tile.pixels;
+  return shadow_ ? pixels->withShadow(*shadow_) : pixels;
 }

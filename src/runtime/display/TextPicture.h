@@ -24,11 +24,13 @@ class TextPicture {
               const std::optional<TextEffect>& effect, double scale);
 
   std::vector<Tile>& tiles() { return tiles_; }
-  const Pixels& draw(Tile& tile) const;
+  // Returns the pixels of a tile, and draws them if necessary.
+  const Pixels& pixelsOf(Tile& tile) const;
   double scale() const { return scale_; }
 
  private:
   void makeTiles();
+  Ref<Pixels> draw(const Tile& tile) const;
 
   const TextLayout& layout_;
   std::vector<Line> lines_;

@@ -79,6 +79,8 @@ int keyCode(SDL_Keycode key) {
 void prepareDriver(int width, int height) {
   Painter& painter = Painter::shared();
   const auto draw = [&] {
+    // The painter has one shader for white shapes and unchanged pictures, and another for tinted
+    // ones.
     painter.rectangle({0, 0, 1, 1}, 0xFFFFFF, 1);
     painter.rectangle({0, 0, 1, 1}, 0x000000, 1);
   };
@@ -130,8 +132,9 @@ void startVideoWithOpenGL() {
   const bool hasOpenGL = SDL_GL_LoadLibrary(nullptr) == 0;
   if (hasOpenGL) return;
 
-  // X11 has no GLX here, as on some remote desktops, so use EGL.
-  Desktop::stayConnected();
+  // X11 has no GLX here, as on some remote desktops, so start again with EGL. If that fails too,
+  // creating the window will throw.
+  Desktop::stayConnected();  // the X server may restart when SDL disconnects
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   startVideo();
@@ -180,7 +183,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, Mode mode)
 
   create();
   if (!hidden_) fitDesktop();
-  createContext();
+  renewContext();
   arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();
@@ -206,21 +209,27 @@ Window* Window::current() { return currentWindow; }
 
 void Window::create() {
   Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
-  if (!hidden_) flags |= SDL_WINDOW_HIDDEN;  // until fitDesktop() has resized the window
+  // On a real screen, the window appears only after fitDesktop() has resized it.
+  if (!hidden_) flags |= SDL_WINDOW_HIDDEN;
   window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
                              height_, flags);
   if (!window_) throw std::runtime_error(SDL_GetError());
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
-void Window::createContext() {
-  Context::closed();
-  SDL_GL_DeleteContext(context_);
-  // Wait for the monitor, which may still be off when the machine wakes up.
+// Waits until the machine has a monitor. It may still be off when the machine wakes up.
+static void awaitMonitor() {
   while (SDL_GetNumVideoDisplays() < 1) {
     SDL_PumpEvents();
     SDL_Delay(100);
   }
+}
+
+// Creates the OpenGL context, and replaces the previous one if there is one.
+void Window::renewContext() {
+  Context::closed();
+  SDL_GL_DeleteContext(context_);
+  awaitMonitor();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
   prepareDriver(width_, height_);
@@ -237,14 +246,14 @@ void Window::center() {
 void Window::fitDesktop() {
   // Space for the frame and panels. With less space, GNOME maximises the window at 1366 x 768.
   constexpr double frame = 96;
-  const double scale = Desktop::scale(window_);
+  const double desktopScale = Desktop::scale(window_);
   SDL_Rect free{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
-  const double widest = double(free.w) / width_;
-  const double highest = (free.h - frame * scale) / height_;
-  const double size = std::min({scale, widest, highest});
+  const double scaleForWidth = double(free.w) / width_;
+  const double scaleForHeight = (free.h - frame * desktopScale) / height_;
+  const double scale = std::min({desktopScale, scaleForWidth, scaleForHeight});
 
-  const int width = toInt(width_ * size), height = toInt(height_ * size);
+  const int width = toInt(width_ * scale), height = toInt(height_ * scale);
   SDL_SetWindowSize(window_, width, height);
   SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
   // Show the window only after resizing it, because GNOME remembers its first size.
@@ -258,7 +267,7 @@ void Window::run() {
     takeEvents(time.idle());
     const bool wasAsleep = !time.catchUp();
     // Some drivers lose the contents of graphics memory while the machine is asleep.
-    if (wasAsleep) createContext();
+    if (wasAsleep) renewContext();
     updateCursor();
     updateTextInput();
     updateScreenSaver();
@@ -278,8 +287,10 @@ void Window::updateScreenSaver() {
 void Window::finishFrames() {
   const int frames = std::exchange(framesDue_, 0);
   turnWheel(frames);
-  // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up.
-  Loop::delayFrames(0.05);
+  // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up. Two
+  // refreshes of such a screen take 0.03 ms longer than one frame of the loop.
+  constexpr double milliseconds = 0.05;
+  Loop::delayFrames(milliseconds);
 
   // Draw only once, even if several frames are due, so that a slow machine skips some of them.
   // While nobody plays, draw only every sixth frame.
@@ -309,7 +320,7 @@ void Window::refresh() {
 
   exposed_ = false;
   draw();
-  // Detect a lost display server, because SDL_GL_SwapWindow() could wait for it forever.
+  // If the X server is gone, this call ends the program. SDL_GL_SwapWindow() could wait forever.
   SDL_PumpEvents();
   SDL_GL_SetSwapInterval(swapInterval());
   shownAt_ = Loop::now();
@@ -320,13 +331,15 @@ void Window::refresh() {
 int Window::swapInterval() const {
   // Show a frame immediately if it is early or late, for example because the desktop refreshes a
   // covered window only once a second.
+  constexpr double tolerance = 10;  // milliseconds
   const double sinceLastFrame = Loop::now() - shownAt_;
-  const bool onTime = std::abs(sinceLastFrame - 1000 / Loop::frameRate()) <= 10;
+  const bool onTime = std::abs(sinceLastFrame - 1000 / Loop::frameRate()) <= tolerance;
   if (!onTime) return 1;
 
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
-  const int refreshes = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
+  constexpr double roundingError = 0.1;  // SDL may report 59.94 Hz as 59 Hz
+  const int refreshes = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + roundingError));
   // Under Wayland, X11 counts every refresh after the first as a sixtieth of a second, however fast
   // the screen is. So never wait for more than two.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
@@ -505,15 +518,21 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
   if (fingerLifted) stage_->losePointer();
 }
 
-void Window::takeKey(const SDL_KeyboardEvent& key) {
-  int code = keyCode(key.keysym.sym);
-  // Keep shortcuts on the same keys if the keyboard layout has no Latin letters.
-  const int letter = key.keysym.scancode - SDL_SCANCODE_A;
+// Returns the stage's code for a pressed key. If the keyboard layout has no Latin letters,
+// shortcuts such as Ctrl+C stay on the same keys.
+static int keyCode(const SDL_Keysym& key) {
+  const int code = keyCode(key.sym);
+  const int letter = key.scancode - SDL_SCANCODE_A;
   const bool isLetterKey = letter >= 0 && letter < 26;
-  if (code == 0 && isLetterKey) code = 'A' + letter;
+  return code == 0 && isLetterKey ? 'A' + letter : code;
+}
 
+void Window::takeKey(const SDL_KeyboardEvent& key) {
+  const int code = keyCode(key.keysym);
   const KeyModifiers modifiers{.ctrl = (key.keysym.mod & KMOD_CTRL) != 0,
                                .shift = (key.keysym.mod & KMOD_SHIFT) != 0};
+  // A key pressed with Ctrl types no text. But Ctrl+Alt can also mean AltGr, which types special
+  // characters.
   const bool alt = key.keysym.mod & KMOD_ALT;
   shortcut_ = modifiers.ctrl && !alt;
   if (key.type == SDL_KEYUP)
@@ -548,8 +567,9 @@ void Window::placeCandidateList(const Rect& caret) {
   // Convert pixels of the stage to the window's own units.
   int width, height;
   SDL_GetWindowSize(window_, &width, &height);
-  const double x = double(width) / stage_->stageWidth(), y = double(height) / stage_->stageHeight();
-  const SDL_Rect area{toInt(caret.x * x), toInt(caret.y * y), toInt(caret.width * x),
-                      toInt(caret.height * y)};
+  const double scaleX = double(width) / stage_->stageWidth();
+  const double scaleY = double(height) / stage_->stageHeight();
+  const SDL_Rect area{toInt(caret.x * scaleX), toInt(caret.y * scaleY), toInt(caret.width * scaleX),
+                      toInt(caret.height * scaleY)};
   SDL_SetTextInputRect(&area);
 }

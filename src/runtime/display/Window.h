@@ -46,7 +46,7 @@ class Window : public Object {
 
  private:
   void create();
-  void createContext();
+  void renewContext();
   void draw();
   int swapInterval() const;
   void takeEvents(double wait);
@@ -77,7 +77,7 @@ class Window : public Object {
   bool open_ = false, exposed_ = false;
   // False if the window is hidden or minimised, so that nothing needs to be drawn.
   bool visible_ = true;
-  bool shortcut_ = false;  // true if the last key was a shortcut, which types no text
+  bool shortcut_ = false;  // true if the last key was a shortcut, so that its text is ignored
   double touchedAt_ = 0, shownAt_ = 0;
   int framesDue_ = 0, frames_ = 0;
   Point notches_;  // wheel movement since the last frame, to the right and upwards
