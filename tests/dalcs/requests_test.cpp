@@ -27,6 +27,7 @@
 #include "model/character/Character.h"
 #include "model/character/PlayerSession.h"
 #include "model/equipment/EquipmentData.h"
+#include "model/error/ErrorCode.h"
 #include "model/event/EventInfoBook.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
@@ -45,6 +46,7 @@ class Requests : public testing::Test {
   }
   ~Requests() override {
     forgetRequests();  // pending requests refer to objects of this test
+    PlayerSession::end();
     DataAccess::transport = ServerPlugin::send;
   }
 };
@@ -53,13 +55,30 @@ ServerObject message(int action) {
   return ServerObject().setInteger(EsConstants::ACTION_TYPE, action);
 }
 
+// Returns an element with this id, from which any record can be created.
+pugi::xml_node elementWithId(int id) {
+  static pugi::xml_document document;
+  document.load_string("<item resetTimer='24.5'/>");
+  document.document_element().append_attribute("id") = id;
+  return document.document_element();
+}
+
 // Game servers depend on these keys and codes, so they are written out here.
 TEST_F(Requests, AreSentInFormatOfServer) {
+  const PetData pet(std::make_shared<PetRef>(elementWithId(4)), {.uid = 70, .skillSlots = {2, 1}});
+  const EquipmentData piece(std::make_shared<EquipmentRef>(elementWithId(4)), /*uid=*/71,
+                            /*quality=*/0);
+  const GemRef gem(elementWithId(5));
+  const ItemData item(std::make_shared<EquipmentRef>(elementWithId(4)), /*quantity=*/1);
+  const ItemData price(std::make_shared<EquipmentRef>(elementWithId(6)), /*quantity=*/5);
+
   const struct {
     Request request;
     const char* expected;
   } cases[] = {
       {GameDALC::doIdle(), R"({"act0":4,"dal0":1})"},
+      {GameDALC::doNodeBattle({2, 1, elementWithId(4)}),
+       R"({"act0":1,"dal0":1,"zon0":2,"zon2":4,"zon4":1})"},
       {XmlDALC::doGetXMLs(), R"({"act0":1,"dal0":23})"},
 
       {CharacterDALC::doCustomize("Ann"), R"({"act0":5,"cha1":"Ann","dal0":2})"},
@@ -72,6 +91,15 @@ TEST_F(Requests, AreSentInFormatOfServer) {
       {CharacterDALC::doSendErrorReport({message(1), message(2)}),
        R"({"act0":34,"dal0":2,"err1":[{"act0":1},{"act0":2}]})"},
 
+      {PetDALC::doUseExpPet(pet, 150), R"({"act0":7,"cha12":[{"pet2":150,"pet3":70}],"dal0":8})"},
+      {PetDALC::doSaveSkillSlots(pet), R"({"act0":5,"dal0":8,"pet3":70,"pet5":[2,1]})"},
+      {PetDALC::doSaveTeam({1, "", {70, 0, 71}}),
+       R"({"act0":2,"dal0":8,"tea0":1,"tea2":[70,0,71]})"},
+      {EquipmentDALC::doSetGemSlot(1, piece, &gem),
+       R"({"act0":1,"dal0":17,"equ1":71,"equ5":1,"equ6":5})"},
+      {EquipmentDALC::doSetGemSlot(1, piece, nullptr),
+       R"({"act0":1,"dal0":17,"equ1":71,"equ5":1,"equ6":-1})"},
+
       {MerchantDALC::doBuyService(1, 2), R"({"act0":2,"cur0":2,"dal0":3,"ite1":1,"ite3":1})"},
       {MerchantDALC::doBuyService(1, 2, 1, "Ann"),
        R"({"act0":2,"cur0":2,"dal0":3,"ite1":1,"ite3":1,"ser0":"Ann"})"},
@@ -81,6 +109,9 @@ TEST_F(Requests, AreSentInFormatOfServer) {
       {BundleDALC::doStartIAP("gems", 12), R"({"act0":7,"bun01":12,"bun05":"gems","dal0":19})"},
       {RefreshStoreDALC::doPurchaseItem(1, 42, 3),
        R"({"act0":3,"dal0":24,"rfi01":42,"rfi02":3,"rfs01":1})"},
+
+      {VideoOfferDALC::doVideoOffer(VideoOfferRef(elementWithId(4))),
+       R"({"act0":2,"dal0":25,"vid00":4,"vid01":""})"},
 
       {JobDALC::doCompleteJob(18), R"({"act0":7,"dal0":9,"job0":18})"},
       {JobDALC::getQuestlineLoot(3), R"({"act0":8,"dal0":9,"que01":3})"},
@@ -96,6 +127,9 @@ TEST_F(Requests, AreSentInFormatOfServer) {
        R"({"act0":16,"dal0":11,"gui40":true,"gui41":2,"gui42":2})"},
       {GuildDALC::doUpgradeGuildBuilding(3, 4, 2147483647),
        R"({"act0":18,"dal0":11,"gui33":3,"gui34":2147483647,"gui35":4})"},
+      {GuildDALC::doBuyGuildStoreItem(3, 2, item, price),
+       R"({"act0":23,"bun06":{"ite1":6,"ite2":11,"ite3":5},"dal0":11,"gui33":3,"gui44":2,)"
+       R"("ite0":{"ite1":4,"ite2":11,"ite3":1}})"},
       {GuildDALC::doBoostContribute(1, 2.5), R"({"act0":31,"dal0":11,"gui57":1,"gui58":2.5})"},
       {GuildRaidDALC::doGiveHoldpointLoot(1, 2), R"({"act0":10,"dal0":20,"ghc03":2,"ghl02":1})"},
       {GuildRaidDALC::doSummonRaid(6), R"({"act0":0,"dal0":20,"guz02":6})"},
@@ -147,14 +181,21 @@ TEST_F(Requests, DoNotInsertDummies) {
 
 // An orphaned request is one that couldn't be sent.
 TEST_F(Requests, AreReportedInFullIfOrphaned) {
-  GameDALC::logOrphanBattleRequest(message(7));
-  GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(1));
-  GameDALC::orphanRequest(ServerPlugin::PET_DALC, ServerObject());
+  const ServerObject orphan = message(PetDALC::TRAIN.code).setInteger(EsConstants::PET_UID, 70);
 
-  ASSERT_EQ(sent.size(), 3u);
-  EXPECT_EQ(sent[0].dump(), R"({"act0":7,"dal0":1,"dal1":-1,"orp0":{"act0":7}})");
-  EXPECT_EQ(sent[1].dump(), R"({"act0":7,"dal0":1,"dal1":1,"orp0":{"act0":1}})");
-  EXPECT_EQ(sent[2].dump(), R"({"act0":7,"dal0":1,"dal1":8,"orp0":{}})");
+  GameDALC::orphanRequest(ServerPlugin::PET_DALC, orphan);
+
+  const ServerObject& report = sent.at(0);
+  EXPECT_EQ(report.getInteger(EsConstants::ACTION_TYPE), GameDALC::ORPHAN_REQUEST.code);
+  EXPECT_EQ(report.getInteger(EsConstants::ORPHAN_DALC), ServerPlugin::PET_DALC);
+  EXPECT_EQ(report.getObject(EsConstants::ORPHAN_ESOB).dump(), orphan.dump());
+}
+
+// A move in a battle may have the same code as a report.
+TEST_F(Requests, AreReportedIfOrphanedInBattle) {
+  GameDALC::logOrphanBattleRequest(message(GameDALC::ORPHAN_REQUEST.code));
+
+  EXPECT_EQ(sent.at(0).getInteger(EsConstants::ORPHAN_DALC), ServerPlugin::BATTLE_PLUGIN);
 }
 
 TEST_F(Requests, AreNotReportedIfTheyWereReportsThemselves) {
@@ -172,7 +213,6 @@ TEST_F(Requests, ForNextJobWaitForAnswerToPreviousOne) {
   JobDALC::getNextJob();
 
   EXPECT_EQ(sent.size(), 2u);
-  JobDALC::parse(message(JobDALC::NEXT_JOB.code));
 }
 
 std::string uncompressed(const ServerObject::Bytes& packed) {
@@ -194,59 +234,6 @@ TEST_F(Requests, ContainUploadedDocumentsAsCompressedXml) {
   EXPECT_EQ(file.getString(EsConstants::XML_NAME), "PetBook.xml");
   EXPECT_EQ(uncompressed(file.getBytes(EsConstants::XML_DATA)),
             "<pets><pet name=\"Mößbäck\"/></pets>");
-}
-
-// Returns an element with this id, from which any record can be created.
-pugi::xml_node elementWithId(int id) {
-  static pugi::xml_document document;
-  document.load_string("<item resetTimer='24.5'/>");
-  document.document_element().append_attribute("id") = id;
-  return document.document_element();
-}
-
-TEST_F(Requests, IdentifyPetsByUid) {
-  const PetData pet(std::make_shared<PetRef>(elementWithId(4)), {.uid = 70, .skillSlots = {2, 1}});
-
-  PetDALC::doUseExpPet(pet, 150);
-  PetDALC::doSaveSkillSlots(pet);
-  PetDALC::doSaveTeam({1, "", {70, 0, 71}});
-
-  ASSERT_EQ(sent.size(), 3u);
-  EXPECT_EQ(sent[0].dump(), R"({"act0":7,"cha12":[{"pet2":150,"pet3":70}],"dal0":8})");
-  EXPECT_EQ(sent[1].dump(), R"({"act0":5,"dal0":8,"pet3":70,"pet5":[2,1]})");
-  EXPECT_EQ(sent[2].dump(), R"({"act0":2,"dal0":8,"tea0":1,"tea2":[70,0,71]})");
-}
-
-TEST_F(Requests, IdentifyPieceByUidAndGemById) {
-  const EquipmentData piece(std::make_shared<EquipmentRef>(elementWithId(4)), /*uid=*/70,
-                            /*quality=*/0);
-  const GemRef gem(elementWithId(5));
-
-  EquipmentDALC::doSetGemSlot(1, piece, &gem);
-  EquipmentDALC::doSetGemSlot(1, piece, nullptr);
-
-  ASSERT_EQ(sent.size(), 2u);
-  EXPECT_EQ(sent[0].dump(), R"({"act0":1,"dal0":17,"equ1":70,"equ5":1,"equ6":5})");
-  EXPECT_EQ(sent[1].dump(), R"({"act0":1,"dal0":17,"equ1":70,"equ5":1,"equ6":-1})");
-}
-
-TEST_F(Requests, ForStoreItemContainItemAndPrice) {
-  const ItemData item(std::make_shared<EquipmentRef>(elementWithId(4)), 1);
-  const ItemData price(std::make_shared<EquipmentRef>(elementWithId(6)), 5);
-
-  GuildDALC::doBuyGuildStoreItem(3, 2, item, price);
-
-  EXPECT_EQ(sent.at(0).dump(), R"({"act0":23,"bun06":{"ite1":6,"ite2":11,"ite3":5},"dal0":11,)"
-                               R"("gui33":3,"gui44":2,"ite0":{"ite1":4,"ite2":11,"ite3":1}})");
-}
-
-TEST_F(Requests, IdentifyVideoOffersAndNodesById) {
-  VideoOfferDALC::doVideoOffer(VideoOfferRef(elementWithId(4)));
-  GameDALC::doNodeBattle({2, 1, elementWithId(4)});
-
-  ASSERT_EQ(sent.size(), 2u);
-  EXPECT_EQ(sent[0].dump(), R"({"act0":2,"dal0":25,"vid00":4,"vid01":""})");
-  EXPECT_EQ(sent[1].dump(), R"({"act0":1,"dal0":1,"zon0":2,"zon2":4,"zon4":1})");
 }
 
 TEST_F(Requests, ToResetZoneContainDateOfNextReset) {
@@ -326,48 +313,56 @@ TEST_F(Requests, ToSaveSettingsContainSpeedAsMultiplier) {
 TEST_F(Requests, ToSaveSettingsContainChatSettings) {
   const auto player = make<Character>(7, "Rowan");
   player->setGlobalChatEnabled(true);
+  player->setFriendRequestsEnabled(true);
   player->setChatChannel(2);
 
   CharacterDALC::doSaveConfig(*player);
 
-  EXPECT_EQ(sent.at(0).dump(),
-            R"({"act0":7,"cha36":true,"cha39":1,"cha55":2,"cha58":false,"dal0":2})");
+  const ServerObject& settings = sent.at(0);
+  EXPECT_TRUE(settings.getBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED));
+  EXPECT_TRUE(settings.getBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED));
+  EXPECT_EQ(settings.getInteger(EsConstants::CHARACTER_CHAT_CHANNEL), 2);
 }
 
+// Some events have another name than their action.
 TEST(Replies, DispatchEventOfTheirAction) {
   const struct {
-    DataAccess& access;
     const DALCAction& action;
-    int id, code;
     const char* event;
   } cases[] = {
-      {GameDALC::access, GameDALC::ENTER_BATTLE, 1, 0, "ENTER_BATTLE"},
-      {CharacterDALC::access, CharacterDALC::SEND_ERROR_REPORT, 2, 34, "SEND_CLIENT_ERROR"},
-      {FriendDALC::access, FriendDALC::SEND_GIFT, 6, 10, "SENT_GIFTS"},
-      {FriendDALC::access, FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, 6, 13,
-       "CHECK_FRIEND_ACHIEVEMENTS"},
-      {PetDALC::access, PetDALC::SHARD_FUSE, 8, 13, "FUSION"},
-      {JobDALC::access, JobDALC::NEXT_JOB, 9, 4, "NEXT_JOB"},
-      {GuildDALC::access, GuildDALC::SEARCH_GUILD, 11, 4, "LOAD_GUILDLIST"},
-      {GuildRaidDALC::access, GuildRaidDALC::GET_CAN_LOOT_HOLDPOINT, 20, 11,
-       "GUILD_CAN_LOOT_HOLDPOINT"},
-      {EventDALC::access, EventDALC::EVENT_CUSTOM_ACTION, 21, 8, "EVENT_CUSTOM_ACTION"},
+      {GameDALC::ENTER_BATTLE, "ENTER_BATTLE"},
+      {CharacterDALC::SEND_ERROR_REPORT, "SEND_CLIENT_ERROR"},
+      {FriendDALC::SEND_GIFT, "SENT_GIFTS"},
+      {FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, "CHECK_FRIEND_ACHIEVEMENTS"},
+      {PetDALC::SHARD_FUSE, "FUSION"},
+      {JobDALC::NEXT_JOB, "NEXT_JOB"},
+      {GuildDALC::SEARCH_GUILD, "LOAD_GUILDLIST"},
+      {GuildRaidDALC::GET_CAN_LOOT_HOLDPOINT, "GUILD_CAN_LOOT_HOLDPOINT"},
+      {EventDALC::EVENT_CUSTOM_ACTION, "EVENT_CUSTOM_ACTION"},
   };
-  for (const auto& [access, action, id, code, event] : cases) {
-    const ServerObject reply = message(code).setInteger(EsConstants::ACTION_ERROR, 8);
-    ASSERT_EQ(DataAccess::find(id), &access) << id;
-    int calls = 0;
-    const Ref<Dispatcher> owner = make<Dispatcher>();
-    access.on(action, owner, [&](DALCEvent& dispatched) {
-      ++calls;
-      EXPECT_EQ(&dispatched.esob, &reply);
-      EXPECT_STREQ(dispatched.type.text(), event);
-    });
+  for (const auto& [action, event] : cases) {
+    DataAccess* const access = DataAccess::find(action.dalc);
+    ASSERT_TRUE(access) << event;
+    std::vector<std::string> dispatched;
+    const Ref<Dispatcher> listener = make<Dispatcher>();
+    access->on(action, listener, [&](DALCEvent& each) { dispatched.push_back(each.type.text()); });
 
-    access.parse(reply);
+    access->parse(message(action.code));
 
-    EXPECT_EQ(calls, 1) << id << ' ' << code;
+    EXPECT_EQ(dispatched, std::vector<std::string>{event});
   }
+}
+
+// Screens have to show errors too.
+TEST(Replies, WithErrorsReachListeners) {
+  const Ref<Dispatcher> listener = make<Dispatcher>();
+  int error = 0;
+  FriendDALC::on(FriendDALC::SEND_GIFT, listener, [&](DALCEvent& event) { error = event.error(); });
+
+  FriendDALC::parse(message(FriendDALC::SEND_GIFT.code)
+                        .setInteger(EsConstants::ACTION_ERROR, ErrorCode::NOT_IN_A_GUILD));
+
+  EXPECT_EQ(error, ErrorCode::NOT_IN_A_GUILD);
 }
 
 class Achievements : public testing::Test {
