@@ -44,25 +44,34 @@ TEST_F(Tree, ListenerMayMoveRemovedChildElsewhere) {
   }
 }
 
-TEST_F(Tree, LeavingStageNotifiesEachObjectOnce) {
-  Log log;
-  const auto record = [&log](Sprite& sprite, const std::string& name) {
-    sprite.on(event::removed, nullptr, [&log, name] { log.push_back(name + " removed"); });
-    sprite.on(event::fromStage, nullptr, [&log, name] { log.push_back(name + " left"); });
-  };
-  Sprite& first = child->add(make<Sprite>());
-  const auto second = make<Sprite>();
-  child->add(second);
+// A parent with two children leaves the stage. When the first child is told, it detaches the
+// second.
+TEST_F(Tree, ObjectLeavesStageOnlyOnceIfListenerDetachesItMeanwhile) {
   left.add(child);
-  record(*child, "parent");
-  record(first, "first");
-  record(*second, "second");
+  Sprite& first = child->add(make<Sprite>());
+  const Ref<Sprite> second = make<Sprite>();
+  child->add(second);
+  int timesLeft = 0;
+  second->on(event::fromStage, nullptr, [&] { ++timesLeft; });
   first.on(event::fromStage, nullptr, [&] { second->detach(); });
 
   left.removeChild(child);
 
-  EXPECT_THAT(log, ElementsAre("parent removed", "parent left", "first left", "second removed",
-                               "second left"));
+  EXPECT_EQ(timesLeft, 1);
+}
+
+TEST_F(Tree, ParentLeavesStageBeforeItsChildren) {
+  left.add(child);
+  Sprite& grandchild = child->add(make<Sprite>());
+  Log log;
+  child->on(event::removed, nullptr, [&] { log.push_back("parent removed"); });
+  child->on(event::fromStage, nullptr, [&] { log.push_back("parent left"); });
+  grandchild.on(event::removed, nullptr, [&] { log.push_back("child removed"); });
+  grandchild.on(event::fromStage, nullptr, [&] { log.push_back("child left"); });
+
+  left.removeChild(child);
+
+  EXPECT_THAT(log, ElementsAre("parent removed", "parent left", "child left"));
 }
 
 TEST_F(Tree, ObjectScaledToZeroIsNotClickable) {

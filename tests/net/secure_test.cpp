@@ -110,6 +110,7 @@ TEST(EncryptedConnection, NeedsTrustedCertificateForHost) {
   writeCertificate(file("other-host"), "game.example");
   writeCertificate(file("untrusted"), "localhost");
   std::ofstream(file("trusted")) << Files::read(file("valid")) << Files::read(file("other-host"));
+  // The client reads this variable only once, when it first opens an encrypted connection.
   setenv("SSL_CERT_FILE", file("trusted").c_str(), 1);
 
   EXPECT_EQ(messageFromServerWith(file("valid")), "hello");

@@ -29,6 +29,7 @@ ServerObject everything() {
       .setObjects("objects", {ServerObject(), ServerObject().setString("b", "c")});
 }
 
+// Returns an object in the format in which it is sent.
 Bytes written(const ServerObject& object) {
   Bytes bytes;
   object.write(bytes);
@@ -191,20 +192,29 @@ TEST(ServerObject, RejectsObjectsNestedTooDeeply) {
   EXPECT_ANY_THROW(ServerObject::read(nested));
 }
 
-TEST(ServerObject, ReadsDamagedBytesConsistentlyOrThrows) {
+// Returns the bytes with up to four random changes.
+Bytes damaged(Bytes bytes, std::mt19937& random) {
+  const unsigned changes = 1 + random() % 4;
+  for (unsigned i = 0; i < changes; ++i)
+    bytes[random() % bytes.size()] = static_cast<std::uint8_t>(random());
+  return bytes;
+}
+
+TEST(ServerObject, FromDamagedBytesCanBeSentAgainIfItIsReadable) {
   const Bytes whole = written(everything());
   std::mt19937 random(1);
   for (int round = 0; round < 3'000; ++round) {
-    Bytes damaged = whole;
-    const unsigned changes = 1 + random() % 4;
-    for (unsigned i = 0; i < changes; ++i)
-      damaged[random() % damaged.size()] = static_cast<std::uint8_t>(random());
-
+    SCOPED_TRACE(round);
+    ServerObject object;
     try {
-      const ServerObject object = ServerObject::read(damaged);
-      EXPECT_EQ(written(sent(object)), written(object));
-      object.dump();  // must not throw
+      object = ServerObject::read(damaged(whole, random));
     } catch (const std::runtime_error&) {
+      continue;  // rejected, as most damaged bytes are
     }
+
+    const ServerObject received = sent(object);
+
+    EXPECT_EQ(written(received), written(object));
+    EXPECT_NO_THROW(object.dump());
   }
 }

@@ -34,8 +34,21 @@ bool until(const std::function<bool()>& condition) {
   return condition();
 }
 
-// Connects to hosts with several addresses, which are the digits in their names. The server listens
-// at 127.0.0.1. 127.0.0.2 never answers, and 127.0.0.3 refuses connections.
+// How the addresses of a test host behave. Each digit in the name of a host is one of its
+// addresses.
+enum Address {
+  listening = 1,  // the server accepts connections at 127.0.0.1
+  silent = 2,     // nobody ever answers at 127.0.0.2
+  refusing = 3    // connections to 127.0.0.3 are refused
+};
+
+// Returns the name of a host with these addresses, in this order.
+std::string hostWith(std::initializer_list<Address> addresses) {
+  std::string name;
+  for (const Address address : addresses) name += std::to_string(address);
+  return name + ".test";
+}
+
 class HostWithSeveralAddresses : public testing::Test {
  protected:
   HostWithSeveralAddresses() { acceptNext(); }
@@ -92,7 +105,9 @@ class HostWithSeveralAddresses : public testing::Test {
 };
 
 TEST_F(HostWithSeveralAddresses, IsReachedAtFirstAddressThatAnswers) {
-  for (const char* host : {"1.test", "12.test", "11.test", "31.test"}) {
+  for (const std::string& host :
+       {hostWith({listening}), hostWith({listening, silent}), hostWith({listening, listening}),
+        hostWith({refusing, listening})}) {
     SCOPED_TRACE(host);
     connect(host);
     EXPECT_TRUE(until([this] { return events_ == "opened"; }));
@@ -106,7 +121,8 @@ TEST_F(HostWithSeveralAddresses, IsReachedAtFirstAddressThatAnswers) {
 }
 
 TEST_F(HostWithSeveralAddresses, IsReachedAtNextAddressIfFirstIsSilent) {
-  for (const char* host : {"21.test", "2231.test"}) {
+  for (const std::string& host :
+       {hostWith({silent, listening}), hostWith({silent, silent, refusing, listening})}) {
     SCOPED_TRACE(host);
     connect(host);
     handleNetwork(50);
@@ -120,17 +136,17 @@ TEST_F(HostWithSeveralAddresses, IsReachedAtNextAddressIfFirstIsSilent) {
 }
 
 TEST_F(HostWithSeveralAddresses, IsStillTriedWhileAllAddressesAreSilent) {
-  connect("22.test");
+  connect(hostWith({silent, silent}));
 
   waitForFurtherAttempts();
 
   EXPECT_EQ(events_, "");
-  EXPECT_EQ(connections(), 2);
+  EXPECT_EQ(connections(), 2) << "the client must still try both addresses";
   close();
 }
 
 TEST_F(HostWithSeveralAddresses, IsGivenUpWhenAllAddressesRefuse) {
-  connect("33.test");
+  connect(hostWith({refusing, refusing}));
   EXPECT_TRUE(until([this] { return events_ == "closed"; }));
 
   waitForFurtherAttempts();
@@ -140,15 +156,29 @@ TEST_F(HostWithSeveralAddresses, IsGivenUpWhenAllAddressesRefuse) {
   close();
 }
 
-TEST_F(HostWithSeveralAddresses, KeepsIdleConnectionForHalfAnHourWithoutAnswer) {
-  connect("1.test");
+// Routers drop connections that are silent for a minute.
+TEST_F(HostWithSeveralAddresses, GetsPacketsFromIdleClientEveryMinute) {
+  connect(hostWith({listening}));
+  ASSERT_TRUE(until([this] { return events_ == "opened"; }));
+
+  const int secondsUntilFirstPacket = keepAlive(port_, TCP_KEEPIDLE);
+  const int secondsBetweenPackets = keepAlive(port_, TCP_KEEPINTVL);
+
+  EXPECT_GT(secondsUntilFirstPacket, 0) << "keep-alive is off";
+  EXPECT_LT(secondsUntilFirstPacket, 60);
+  EXPECT_LT(secondsBetweenPackets, 60);
+  close();
+}
+
+// The network may be away while nobody plays.
+TEST_F(HostWithSeveralAddresses, MayBeUnreachableForHalfAnHour) {
+  connect(hostWith({listening}));
   ASSERT_TRUE(until([this] { return events_ == "opened"; }));
 
   const int secondsBetweenPackets = keepAlive(port_, TCP_KEEPINTVL);
-  const int packets = keepAlive(port_, TCP_KEEPCNT);
+  const int unansweredPackets = keepAlive(port_, TCP_KEEPCNT);
 
-  EXPECT_EQ(keepAlive(port_, TCP_KEEPIDLE), 45);
-  EXPECT_GT(secondsBetweenPackets * packets, 30 * 60);
+  EXPECT_GT(secondsBetweenPackets * unansweredPackets, 30 * 60);
   close();
 }
 

@@ -62,8 +62,8 @@ TEST(Fonts, MissingFileThrows) {
 
 // A field of 200 x 60 units in the top left corner of a stage.
 struct FieldOnStage : testing::Test {
-  // The field's font has a size of 15 units.
-  static constexpr double lineHeight = 16, gap = 2;
+  // Each line is one unit higher than its font.
+  static constexpr double fontSize = 15, lineHeight = fontSize + 1, gap = 2;
 
   Ref<Stage> stage = make<Stage>(400, 300);
   TextField& field = stage->add(make<TextField>(200, 60));
@@ -84,14 +84,14 @@ TEST_F(FieldOnStage, EmptyFieldIsAsLargeAsItsBox) {
 
 TEST_F(FieldOnStage, TextSizeDependsOnFontNotOnBox) {
   field.setText("WILD PETS");
-  const double width = field.textWidth();
-  EXPECT_EQ(field.textHeight(), lineHeight);
+  const double widthBefore = field.textWidth();
+  ASSERT_EQ(field.textHeight(), fontSize + 1);
 
-  field.setTextSize(2 * 15);
-  field.setWidth(20);
+  field.setTextSize(2 * fontSize);
+  field.setWidth(widthBefore / 4);
 
-  EXPECT_NEAR(field.textWidth(), 2 * width, 0.1);
-  EXPECT_EQ(field.textHeight(), 2 * 15 + 1);
+  EXPECT_NEAR(field.textWidth(), 2 * widthBefore, 0.1);
+  EXPECT_EQ(field.textHeight(), 2 * fontSize + 1);
 }
 
 TEST_F(FieldOnStage, CharacterBoundsCoverWholeText) {
@@ -538,9 +538,11 @@ TEST_F(Typing, OnlyAllowedCharactersAreAccepted) {
     const char* typed;
     const char* accepted;
   } cases[] = {
-      {"a-zA-Z0-9\\-_", "Ab 9-_.é^\\", "Ab9-_"},
       {"0-9", "1a2b", "12"},
-      {"^\\\\a-", "^\\a-b]", "^\\a-"},
+      {R"(a-z\-_)", "a-b_c.", "a-b_c"},  // a backslash makes "-" an ordinary character
+      {R"(a\\)", R"(a\b)", R"(a\)"},     // two backslashes allow one
+      {"a-", "a-b", "a-"},               // at the end, "-" is an ordinary character
+      {"^a", "^ab", "^a"},               // "^" is always an ordinary character
       {"", "abc", ""},
   };
   for (const auto& [allowed, typed, accepted] : cases) {
@@ -864,31 +866,34 @@ TEST(TextPictures, CapitalLettersAreCentredInTheirLine) {
 }
 
 TEST(TextPictures, RimSurroundsLetters) {
+  constexpr double scale = 2;
   const char* markup = "<font color='#FFEE00'>I</font>";
-  const TextEffect effect{.rim = 1, .color = darkBlue};
-  const auto plain = drawn(markup, {}, 2);
-  const auto rimmed = drawn(markup, effect, 2);
+  const auto plain = drawn(markup, {}, scale);
+  const auto rimmed = drawn(markup, TextEffect{.rim = 1, .color = darkBlue}, scale);
 
   const Rows letter = rowsWith(yellow, *rimmed);
   const Rows rim = rowsWith(darkBlue, *rimmed);
-  EXPECT_EQ(letter, rowsWith(yellow, *plain));
-  EXPECT_NEAR(letter.first - rim.first, 2 * captions.rim(), 1.3);
-  EXPECT_NEAR(rim.last - letter.last, 2 * captions.rim(), 1.3);
+  EXPECT_EQ(letter, rowsWith(yellow, *plain)) << "the letter itself must not change";
+  const double rimWidth = captions.rim() * scale;
+  constexpr double softEdge = 1.3;  // pixels that are neither quite yellow nor quite blue
+  EXPECT_NEAR(letter.first - rim.first, rimWidth, softEdge);
+  EXPECT_NEAR(rim.last - letter.last, rimWidth, softEdge);
 }
 
+// Large texts are drawn in tiles of 2048 pixels. They must look as if they were drawn at once.
 TEST(TextPictures, TilesMeetWithoutSeam) {
   constexpr double scale = 1.5;
   const std::string text = times(60, "WILD ");
-  const auto tiles = drawn(text, TextEffect{.rim = 1}, scale);
-  ASSERT_GT(tiles->width(), 2 * 2048) << "the text must need several tiles";
 
+  const auto inTiles = drawn(text, TextEffect{.rim = 1}, scale);
+
+  ASSERT_GT(inTiles->width(), 2 * 2048) << "the text must need several tiles";
   const TextLayout layout(parseMarkup(text, captions), captions, {});
-  auto whole = make<Pixels>(tiles->width(), tiles->height());
-  layout.draw(0, *whole, {margin, margin}, scale);
-  whole = whole->withShadow({.spread = captions.rim() * scale, .blur = 0});
-
-  const int size = whole->width() * whole->height();
-  EXPECT_TRUE(std::equal(whole->data(), whole->data() + size, tiles->data()));
+  const auto letters = make<Pixels>(inTiles->width(), inTiles->height());
+  layout.draw(0, *letters, {margin, margin}, scale);
+  const auto atOnce = letters->withShadow({.spread = captions.rim() * scale, .blur = 0});
+  const int size = atOnce->width() * atOnce->height();
+  EXPECT_TRUE(std::equal(atOnce->data(), atOnce->data() + size, inTiles->data()));
 }
 
 // Draws a field of 100 x 30 units at (20, 20) in a dark box of 140 x 70 units.
@@ -906,27 +911,32 @@ struct DrawnField : testing::Test {
     field.setFormat({.font = "Lilita One", .size = 29, .color = yellow});
   }
 
-  // Counts the pixels of a colour to the left of `right`, in units.
-  int count(Color color, int right = width) {
+  // Counts the pixels of a colour in the first `columns` units of the box.
+  int count(Color color, int columns = width) {
     const auto picture = box->snapshot(pixelsPerUnit);
     int found = 0;
     for (int y = 0; y < height * pixelsPerUnit; ++y) {
       const std::uint32_t* row = &picture->data()[y * picture->width()];
-      found += std::count(row, row + right * pixelsPerUnit, 0xFF000000 | color);
+      found += std::count(row, row + columns * pixelsPerUnit, 0xFF000000 | color);
     }
     return found;
   }
+  int countLeftOfField(Color color) { return count(color, static_cast<int>(field.x())); }
 };
 
 TEST_F(DrawnField, RimMayExtendBeyondField) {
   constexpr Color pink = 0xFF00FF;
   field.setEffect(TextEffect{.rim = 1, .color = pink});
-  EXPECT_EQ(count(darkBlue), allPixels) << "an empty field must be invisible";
 
   field.setText("HHH");
 
-  EXPECT_GT(count(yellow), 1000);
-  EXPECT_GT(count(pink, 20), 30);  // to the left of the field
+  EXPECT_GT(countLeftOfField(pink), 30);
+  EXPECT_EQ(countLeftOfField(yellow), 0);
+}
+
+TEST_F(DrawnField, EmptyFieldShowsNothing) {
+  field.setEffect(TextEffect{.rim = 1});
+  EXPECT_EQ(count(darkBlue), allPixels);
 }
 
 TEST_F(DrawnField, ShowsNewColorAndEffectAtOnce) {

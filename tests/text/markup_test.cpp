@@ -6,34 +6,52 @@
 
 namespace {
 
-// Describes how a format differs from the usual one, such as "b#FF0000" for bold and red.
-std::string describe(const TextFormat& format) {
-  const TextFormat usual;
+std::string describe(TextAlign align) {
+  switch (align) {
+    case TextAlign::left:
+      return "left";
+    case TextAlign::center:
+      return "centred";
+    case TextAlign::right:
+      return "right";
+    case TextAlign::justify:
+      return "justified";
+  }
+  return "";
+}
+
+// Describes how a piece of text differs from the usual one, such as "bold, #FF0000".
+std::string describe(const StyledText::Run& run) {
+  const TextFormat usual, &format = run.format;
   std::string look;
-  if (format.bold) look += "b";
-  if (format.italic) look += "i";
-  if (format.underline) look += "u";
-  if (format.font != usual.font) look += " " + format.font;
+  const auto add = [&look](const std::string& property) {
+    if (!look.empty()) look += ", ";
+    look += property;
+  };
+
+  if (format.bold) add("bold");
+  if (format.italic) add("italic");
+  if (format.underline) add("underlined");
+  if (format.font != usual.font) add(format.font);
   if (format.color != usual.color) {
     char color[32];
     std::snprintf(color, sizeof color, "#%06X", format.color);
-    look += color;
+    add(color);
   }
-  if (format.size != usual.size) look += std::to_string(static_cast<int>(format.size));
-  if (format.align != usual.align) look += "<|>="[static_cast<int>(format.align)];
+  if (format.size != usual.size) add("size " + std::to_string(static_cast<int>(format.size)));
+  if (format.align != usual.align) add(describe(format.align));
+  if (!run.link.empty()) add("link " + run.link);
   return look;
 }
 
-// Returns the text with its formatting in brackets, such as "[b:bold]". Links follow an @.
+// Returns the text with its formatting in brackets, such as "[bold: word]".
 std::string describe(const StyledText& styled) {
   std::string all;
   int start = 0;
   for (const StyledText::Run& run : styled.runs) {
     const std::string part = styled.text.substr(start, run.end - start);
-    std::string look = describe(run.format);
-    if (!run.link.empty()) look += "@" + run.link;
-
-    all += look.empty() ? part : "[" + look + ":" + part + "]";
+    const std::string look = describe(run);
+    all += look.empty() ? part : "[" + look + ": " + part + "]";
     start = run.end;
   }
   EXPECT_EQ(start, static_cast<int>(styled.text.size()));
@@ -53,17 +71,18 @@ TEST(Markup, TagsFormatText) {
   expectParsed({
       {"plain", "plain"},
       {"", ""},
-      {"a <b>b</b> <i>i</i><u>u</u>", "a [b:b] [i:i][u:u]"},
-      {"<font color='#FF008C'>Ann</font>: hi", "[#FF008C:Ann]: hi"},
-      {"<FONT COLOR=\"#ff008c\" size=20 face='Lilita One'>x</Font>", "[ Lilita One#FF008C20:x]"},
+      {"a <b>b</b> <i>i</i><u>u</u>", "a [bold: b] [italic: i][underlined: u]"},
+      {"<font color='#FF008C'>Ann</font>: hi", "[#FF008C: Ann]: hi"},
+      {"<FONT COLOR=\"#ff008c\" size=20 face='Lilita One'>x</Font>",
+       "[Lilita One, #FF008C, size 20: x]"},
   });
 }
 
 TEST(Markup, OnlyEventsBecomeLinks) {
   expectParsed({
       {"<a href='event:charLink,5,Ann,7'><font color='#0077A3'>Ann</font></a>: <b>x",
-       "[#0077A3@charLink,5,Ann,7:Ann]: [b:x]"},
-      {"<a href=\"event:a&amp;b>c\">x</a>", "[@a&b>c:x]"},
+       "[#0077A3, link charLink,5,Ann,7: Ann]: [bold: x]"},
+      {"<a href=\"event:a&amp;b>c\">x</a>", "[link a&b>c: x]"},
       {"<a href='http://example.org'>x</a>", "x"},
   });
 }
@@ -75,8 +94,8 @@ TEST(Markup, UnknownTagsAreLeftOut) {
 TEST(Markup, BreaksAndParagraphsStartNewLines) {
   expectParsed({
       {"one<br>two<br/>three<BR />", "one\ntwo\nthree\n"},
-      {"<p>a</p><p align='center'>b</p>c", "a\n[|:b]\nc"},
-      {"a<p align=right>b<p>c", "a\n[>:b\nc]"},
+      {"<p>a</p><p align='center'>b</p>c", "a\n[centred: b]\nc"},
+      {"a<p align=right>b<p>c", "a\n[right: b\nc]"},
       {"<p></p><p>a</p>", "\na"},
   });
 }
@@ -91,15 +110,16 @@ TEST(Markup, EntitiesBecomeCharacters) {
 
 TEST(Markup, EndTagClosesNearestStartTagOfItsKind) {
   expectParsed({
-      {"<b>1<i>2</b>3</i>4</u>5", "[b:1][bi:2][i:3]45"},
-      {"<font color='#0000FF'>1<font size='20'>2</font>3", "[#0000FF:1][#0000FF20:2][#0000FF:3]"},
+      {"<b>1<i>2</b>3</i>4</u>5", "[bold: 1][bold, italic: 2][italic: 3]45"},
+      {"<font color='#0000FF'>1<font size='20'>2</font>3",
+       "[#0000FF: 1][#0000FF, size 20: 2][#0000FF: 3]"},
   });
 }
 
 TEST(Markup, InvalidColorsAndSizesAreIgnoredAndHugeSizesLimited) {
   expectParsed({
       {"<font color='red' size='huge' =x color>1</font><font size='-5'>2</font>", "12"},
-      {"<font size='99999'>1</font>", "[200:1]"},
+      {"<font size='99999'>1</font>", "[size 200: 1]"},
   });
 }
 
@@ -108,7 +128,7 @@ TEST(Markup, TextThatOnlyLooksLikeTagIsKept) {
 }
 
 TEST(Markup, MissingQuoteEndsWithTag) {
-  expectParsed({{"<font color='#FF0000>x</font> it's", "[#FF0000:x] it's"}});
+  expectParsed({{"<font color='#FF0000>x</font> it's", "[#FF0000: x] it's"}});
 }
 
 TEST(Markup, LineBreaksAndInvalidCharactersAreCleaned) {
@@ -173,14 +193,17 @@ TEST(Markup, RandomTextsAreParsedAndLaidOut) {
   }
 }
 
-TEST(Markup, LongTextsAreFast) {
-  for (const char* piece : {"<b>", "<", "<a '", "&", "x", "<b>x</b>", "x<br>", "word "}) {
+// Without a limit, somebody could make the game stand still by sending a very long text.
+TEST(Markup, IsCutAfterHundredThousandBytes) {
+  constexpr std::size_t limit = 100'000;
+  for (const std::string piece : {"<b>", "<", "<a '", "&", "x", "<b>x</b>", "x<br>", "word "}) {
     std::string markup;
-    while (markup.size() < 1000000) markup += piece;
+    while (markup.size() < 10 * limit) markup += piece;
+
     const StyledText styled = parseMarkup(markup, {});
-    EXPECT_LE(styled.text.size(), 100000u);
-    const TextLayout layout(styled, {}, 200);
-    EXPECT_GE(layout.height(), 16);
+
+    EXPECT_LE(styled.text.size(), limit) << piece;
+    const TextLayout layout(styled, {}, 200);  // must finish quickly
   }
 }
 

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <fstream>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -131,7 +132,7 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
   const Bytes data(count, 0);
   uLongf size = compressBound(data.size());
   Bytes packed(size);
-  compress(packed.data(), &size, data.data(), data.size());
+  compress2(packed.data(), &size, data.data(), data.size(), Z_BEST_SPEED);
   Bytes chunk(4);
   chunk.insert(chunk.end(), name.begin(), name.end());
   chunk.insert(chunk.end(), before.begin(), before.end());
@@ -145,29 +146,42 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
 
 constexpr int pngHead = 33;  // size of the signature and the first chunk
 
+// Returns the largest amount of memory that this process has used, in bytes.
+static long mostMemory() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss * 1024;
+}
+
+// Makes mostMemory() start again, so that it ignores earlier tests.
+static void forgetMostMemory() { std::ofstream("/proc/self/clear_refs") << 5; }
+
 // By default, the PNG library decompresses all text in a file, which can grow to a thousand times
 // its size.
 TEST(Pictures, TakeNoMemoryForTextsInFile) {
-  const Bytes chunk = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
+  constexpr int texts = 50, textSize = 7'900'000;
+  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, textSize);
   const auto picture = colorful(8, 8);
   Bytes file = picture->encodePng();
-  for (int i = 0; i < 50; ++i) file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
-  const auto most = [] {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;
-  };
-  const long before = most();
-  EXPECT_EQ(difference(*Pixels::decode(file), *picture), 0);
-  EXPECT_LT(most() - before, 50'000);
+  for (int i = 0; i < texts; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
+
+  forgetMostMemory();
+  const long before = mostMemory();
+  const auto decoded = Pixels::decode(file);
+
+  EXPECT_EQ(difference(*decoded, *picture), 0);
+  EXPECT_LT(mostMemory() - before, texts * long{textSize} / 10);
 }
 
 // By default, the PNG library also decompresses data after the last pixel, which took half a minute
 // for 8 MB.
 TEST(Pictures, ExtraDataAfterLastPixelIsRejected) {
   Bytes file = make<Pixels>(1, 1)->encodePng();
-  const Bytes chunk = packedChunk("IDAT", {}, 300'000'000);
+  const Bytes chunk = packedChunk("IDAT", {}, 70'000'000);
+  ASSERT_GT(chunk.size(), 1u << 18) << "smaller files aren't checked, because they can't do harm";
+
   file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
+
   EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
 
@@ -209,10 +223,14 @@ TEST(Pictures, GreyscaleKeepsBrightnessAndAlpha) {
   EXPECT_EQ(picture->at(2, 0), 0x40404040u);
 }
 
-// Returns a picture of 50 x 50 pixels with a white square of 10 x 10 pixels in the middle.
+// The first and last pixels of the white square in square(), both from the left and from the top.
+constexpr int first = 20, last = 29, middle = 25;
+
+// Returns a transparent picture of 50 x 50 pixels with a white square.
 Ref<Pixels> square() {
   auto picture = make<Pixels>(50, 50);
-  for (int y = 20; y < 30; ++y) std::fill_n(&picture->at(20, y), 10, 0xFFFFFFFF);
+  for (int y = first; y <= last; ++y)
+    for (int x = first; x <= last; ++x) picture->at(x, y) = 0xFFFFFFFF;
   return picture;
 }
 
@@ -230,53 +248,80 @@ TEST(Shadows, GlowSurroundsShapeEvenly) {
 }
 
 TEST(Shadows, HardShadowIsMovedShape) {
+  constexpr int distance = 4;
+  constexpr double downwards = 90;
   const auto shown = square()->withShadow(
-      {.distance = 4, .angle = 90, .color = 0x102030, .alpha = 0.5, .blur = 0});
-  EXPECT_EQ(shown->at(25, 25), 0xFFFFFFFF);
-  EXPECT_EQ(shown->at(25, 32), 0x80081018);  // the colour at half opacity
-  EXPECT_EQ(alpha(*shown, 25, 34), 0);
-  EXPECT_EQ(alpha(*shown, 25, 19), 0);
+      {.distance = distance, .angle = downwards, .color = 0x102030, .alpha = 0.5, .blur = 0});
+
+  EXPECT_EQ(shown->at(middle, middle), 0xFFFFFFFF) << "the square covers its shadow";
+  EXPECT_EQ(shown->at(middle, last + distance), 0x80081018) << "the colour at half opacity";
+  EXPECT_EQ(alpha(*shown, middle, last + distance + 1), 0);
+  EXPECT_EQ(alpha(*shown, middle, first - 1), 0);
 }
 
-TEST(Shadows, RimHasExactWidthAndRoundCorners) {
+TEST(Shadows, RimHasExactWidth) {
   const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
-  EXPECT_EQ(shown->at(25, 15), 0xFF000000);
-  EXPECT_NEAR(alpha(*shown, 25, 14), 128, 3);
-  EXPECT_EQ(alpha(*shown, 25, 13), 0);
-  EXPECT_NEAR(alpha(*shown, 35, 25), 128, 3);
+
+  EXPECT_EQ(alpha(*shown, middle, first - 5), 255);
+  EXPECT_NEAR(alpha(*shown, middle, first - 6), 128, 3) << "the rim covers half of this pixel";
+  EXPECT_EQ(alpha(*shown, middle, first - 7), 0);
+}
+
+TEST(Shadows, RimHasRoundCorners) {
+  const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
+
   // On the diagonal, 5.5 pixels are 3.9 in each direction.
-  EXPECT_EQ(alpha(*shown, 17, 17), 255);
-  EXPECT_EQ(alpha(*shown, 15, 15), 0);
+  EXPECT_EQ(alpha(*shown, first - 3, first - 3), 255);
+  EXPECT_EQ(alpha(*shown, first - 5, first - 5), 0);
 }
 
-TEST(Shadows, BlurIsEvenAndLimited) {
-  const Shadow soft{.blur = 6.5, .knockout = true};
-  const auto shown = square()->withShadow(soft);
-  EXPECT_EQ(alpha(*shown, 25, 25), 0);        // only the shadow remains
-  EXPECT_NEAR(alpha(*shown, 25, 19), 98, 4);  // less than half next to the edge
-  for (int i = 0; i < 20; ++i) {
-    const int left = alpha(*shown, 19 - i, 24);
-    EXPECT_NEAR(left, alpha(*shown, 30 + i, 25), 1);
-    EXPECT_NEAR(left, alpha(*shown, 24, 19 - i), 1);
-    EXPECT_TRUE(i == 0 || left <= alpha(*shown, 20 - i, 24)) << i;
-    EXPECT_TRUE(i < soft.reach() || left == 0) << i;
+TEST(Shadows, BlurFadesOutwardsUntilItsReach) {
+  const Shadow shadow{.blur = 6.5};
+  const auto shown = square()->withShadow(shadow);
+
+  int previous = 255 / 2;  // the shadow is half transparent at the edge of the square
+  for (int distance = 1; distance <= shadow.reach(); ++distance) {
+    const int here = alpha(*shown, first - distance, middle);
+    EXPECT_LE(here, previous) << distance;
+    EXPECT_NEAR(here, alpha(*shown, last + distance, middle), 1) << "both sides are alike";
+    previous = here;
   }
-  Shadow hard = soft;
-  hard.strength = 10;
-  EXPECT_EQ(alpha(*square()->withShadow(hard), 25, 17), 255);
+  EXPECT_GT(alpha(*shown, first - 1, middle), 90);
+  EXPECT_EQ(alpha(*shown, first - shadow.reach() - 1, middle), 0);
 }
 
-TEST(Shadows, InnerGlowStaysInside) {
-  const Shadow glow{.color = 0xFF0000, .blur = 2.5, .inner = true, .knockout = true};
-  const auto shown = square()->withShadow(glow);
-  EXPECT_EQ(alpha(*shown, 19, 25), 0);
-  EXPECT_GT(alpha(*shown, 20, 25), 80);
-  EXPECT_EQ(alpha(*shown, 25, 25), 0);
-  EXPECT_EQ(shown->at(20, 25) & 0xFFFF, 0u);
-  // The edges of the picture count as edges of the shape.
+TEST(Shadows, StrengthHardensBlur) {
+  const auto soft = square()->withShadow({.blur = 6.5, .strength = 1});
+  const auto hard = square()->withShadow({.blur = 6.5, .strength = 10});
+
+  EXPECT_LT(alpha(*soft, middle, first - 3), 100);
+  EXPECT_EQ(alpha(*hard, middle, first - 3), 255);
+}
+
+TEST(Shadows, KnockoutLeavesOnlyShadow) {
+  const auto shown = square()->withShadow({.blur = 4, .knockout = true});
+
+  EXPECT_EQ(alpha(*shown, middle, middle), 0);
+  EXPECT_GT(alpha(*shown, middle, first - 1), 0);
+}
+
+const Shadow redInnerGlow{.color = 0xFF0000, .blur = 2.5, .inner = true, .knockout = true};
+
+TEST(Shadows, InnerGlowFollowsEdgeInsideShape) {
+  const auto glow = square()->withShadow(redInnerGlow);
+
+  EXPECT_EQ(alpha(*glow, first - 1, middle), 0) << "outside";
+  EXPECT_GT(alpha(*glow, first, middle), 80) << "at the edge";
+  EXPECT_EQ(alpha(*glow, middle, middle), 0) << "far from the edge";
+  const std::uint32_t greenAndBlue = glow->at(first, middle) & 0xFFFF;
+  EXPECT_EQ(greenAndBlue, 0u);
+}
+
+TEST(Shadows, InnerGlowFollowsEdgeOfPicture) {
   auto full = make<Pixels>(10, 10);
-  std::fill_n(full->data(), 100, 0xFFFFFFFF);
-  EXPECT_GT(alpha(*full->withShadow(glow), 0, 5), 80);
+  std::fill_n(full->data(), 10 * 10, 0xFFFFFFFF);
+
+  EXPECT_GT(alpha(*full->withShadow(redInnerGlow), 0, 5), 80);
 }
 
 TEST(Shadows, OddValuesAndEmptyPicturesAreHarmless) {

@@ -171,8 +171,7 @@ struct TextField::Impl {
 
   StyledText composed;  // text from an input method, not yet part of `text`
   int composedCaret = 0;
-  // Shown instead of the text: dots for a password, or the text including `composed`.
-  std::optional<StyledText> cover;
+  std::optional<StyledText> cover;  // shown instead of the text, see makeCover()
   // Null until they are needed.
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;  // reset whenever the text or its visible lines change
@@ -261,6 +260,8 @@ std::string TextField::Impl::acceptable(std::string_view typed, int room) const 
   return accepted;
 }
 
+// Creates what is shown instead of the text: a dot for each character of a password, or the text
+// with the composed text at the caret.
 void TextField::Impl::makeCover() {
   cover.reset();
   if (password) {

@@ -459,13 +459,28 @@ Rect TextLayout::ink(int line) const {
   return letters.intersection(Rect{0, 0, box.width, box.height}.grown(box.height));
 }
 
+// A part of a picture. `right` and `bottom` are behind its last pixels.
+struct Area {
+  int left, top, right, bottom;
+};
+
+// Returns the part of a picture that letters can touch. `box` is their area in units of the text,
+// and `corner` is the pixel at which the text begins.
+static Area areaOf(const Rect& box, Point corner, double scale, const Pixels& picture) {
+  const double left = corner.x + box.x * scale, right = corner.x + box.right() * scale;
+  const double top = corner.y + box.y * scale, bottom = corner.y + box.bottom() * scale;
+  return {.left = std::max(0, static_cast<int>(left) - 1),
+          .top = std::max(0, static_cast<int>(top) - 1),
+          .right = std::min(picture.width(), static_cast<int>(std::ceil(right)) + 1),
+          .bottom = std::min(picture.height(), static_cast<int>(std::ceil(bottom)) + 1)};
+}
+
 // Draws the pixels returned by drawWide() over a part of a picture.
-static void drawOver(Pixels& picture, int left, int top, int right, int bottom,
-                     const std::vector<std::uint32_t>& wide) {
+static void drawOver(Pixels& picture, const Area& area, const std::vector<std::uint32_t>& wide) {
   const std::uint32_t* drawn = wide.data();
-  for (int y = top; y < bottom; ++y) {
+  for (int y = area.top; y < area.bottom; ++y) {
     std::uint32_t* row = &picture.at(0, y);
-    for (int x = left; x < right; ++x) {
+    for (int x = area.left; x < area.right; ++x) {
       const std::uint32_t pixel = average(drawn);
       if (pixel != 0) row[x] = blend(row[x], pixel);
       drawn += oversampling;
@@ -482,17 +497,12 @@ void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
   const double baseline = std::round(corner.y + aboveBaseline);
   corner.y = baseline - aboveBaseline;
 
-  // Draw only the part of the picture that the letters can touch.
-  const int left = std::max(0, static_cast<int>(corner.x + box.x * scale) - 1);
-  const int top = std::max(0, static_cast<int>(corner.y + box.y * scale) - 1);
-  const int right =
-      std::min(to.width(), static_cast<int>(std::ceil(corner.x + box.right() * scale)) + 1);
-  const int bottom =
-      std::min(to.height(), static_cast<int>(std::ceil(corner.y + box.bottom() * scale)) + 1);
-  if (left >= right || top >= bottom) return;
+  const Area area = areaOf(box, corner, scale, to);
+  const int width = area.right - area.left, height = area.bottom - area.top;
+  if (width <= 0 || height <= 0) return;
 
-  const Point origin{corner.x - left, baseline - top};
-  const auto letters = drawWide(shapes_->lines[line].line, right - left, bottom - top, origin,
-                                scale * shapes_->pixelSize);
-  drawOver(to, left, top, right, bottom, letters);
+  const Point origin{corner.x - area.left, baseline - area.top};
+  const auto letters =
+      drawWide(shapes_->lines[line].line, width, height, origin, scale * shapes_->pixelSize);
+  drawOver(to, area, letters);
 }
