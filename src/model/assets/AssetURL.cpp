@@ -33,10 +33,10 @@ AssetURL::Address AssetURL::resolve(std::string_view path, bool loadLocal) {
   const std::string remote = AppInfo::contentUrl() + std::string(path);
   if (!AppInfo::isMobile()) return {.address = remote};
 
-  // Only phones have a disk cache.
+  // Only phones have a disk cache. Its files were downloaded, so they don't count as local.
   const std::string cached = getFullPath(path);
   std::error_code error;
-  if (std::filesystem::exists(cached, error)) return {.address = cached};
+  if (std::filesystem::exists(cached, error)) return {.address = cached, .local = false};
   return {.address = remote, .save = true};
 }
 

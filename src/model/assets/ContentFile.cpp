@@ -19,7 +19,10 @@ static std::string escapePath(const std::string& path) {
 
 void ContentFile::load() {
   if (request_) request_->hurry();
-  if (!address_.empty() || loaded_) return;
+  // If the host was unavailable, finish() has cleared the address, so that this call tries again.
+  const bool hasStarted = !address_.empty();
+  if (hasStarted || loaded_) return;
+
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
@@ -31,40 +34,38 @@ void ContentFile::load() {
     fetch();
 }
 
+// Downloads the file, or reads it from the disk if it is installed or cached.
 void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
-    request_ = WebRequest::get(
-        AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
-        [this](const WebReply& reply) { onReply(reply); },
-        {.maxSize = Budget::download, .progress = [this](double loaded, double expected) {
-           loadedPerc_ = expected > 0 ? loaded / expected : 0;
-           dispatch(event::change);
-         }});
-  } else {
-    Background::run(
-        this,
-        [address = address_, local = local_] {
-          return Files::read(local ? Files::resource(address) : std::filesystem::path(address));
-        },
-        [this](std::string bytes) { receive(std::move(bytes)); });
+    // Like `address_`, but with escaped characters and the version of the content.
+    const std::string address = AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_));
+    const auto onProgress = [this](double loaded, double expected) {
+      loadedPerc_ = expected > 0 ? loaded / expected : 0;
+      dispatch(event::change);
+    };
+    request_ = WebRequest::get(address, this, [this](const WebReply& reply) { onReply(reply); },
+                               {.maxSize = Budget::download, .progress = onProgress});
+    return;
   }
+
+  const auto read = [address = address_, installed = local_] {
+    return Files::read(installed ? Files::resource(address) : std::filesystem::path(address));
+  };
+  Background::run(this, read, [this](std::string bytes) { receive(std::move(bytes)); });
 }
 
 void ContentFile::onReply(const WebReply& reply) {
-  if (reply.tooLarge) {
+  if (reply.tooLarge)
     noteFlaw(path_ + " has more than " + std::to_string(Budget::download >> 20) + " MB");
-    receive("");
+  // Trying again won't help if the host rejects the request, except if there were too many (429).
+  const bool rejected = reply.status / 100 == 4 && reply.status != 429;
+  if (reply.tooLarge || rejected) {
+    constexpr bool readable = false;
+    end(readable);
     return;
   }
   if (reply.ok()) {
     receive(reply.body);
-    return;
-  }
-
-  // Trying again won't help if the host rejects the request, except if there were too many (429).
-  const bool rejected = reply.status / 100 == 4 && reply.status != 429;
-  if (rejected) {
-    receive("");
     return;
   }
 
@@ -73,7 +74,8 @@ void ContentFile::onReply(const WebReply& reply) {
   loadedPerc_ = 0;
   const double waited = Loop::now() - firstAttempt_;
   if (waited > 10'000) {
-    finish(false);
+    constexpr bool permanent = false;  // the next load() tries again
+    finish(permanent);
     return;
   }
   const double delay = std::max(0.5, waited / 1000);  // seconds
@@ -87,11 +89,13 @@ void ContentFile::receive(std::string bytes) {
 }
 
 void ContentFile::end(bool readable) {
-  const bool cached = !local_ && address_ == AssetURL::getFullPath(path_);
-  if (!readable && cached) {
-    // The cached copy is damaged, so download the file again.
+  const std::string cachedCopy = AssetURL::getFullPath(path_);
+  const bool readFromCache = !local_ && address_ == cachedCopy;
+  if (!readable && readFromCache) {
+    // The cached copy is damaged. Download the file instead, but only once, because its address is
+    // no longer that of the copy.
     std::error_code error;
-    std::filesystem::remove(address_, error);
+    std::filesystem::remove(cachedCopy, error);
     address_ = AppInfo::contentUrl() + path_;
     fetch();
     return;
@@ -108,13 +112,12 @@ void ContentFile::end(bool readable) {
 }
 
 void ContentFile::saveToCache() const {
-  Background::run(
-      nullptr,
-      [file = AssetURL::getFullPath(path_), bytes = bytes_] {
-        Files::write(file, *bytes);
-        return true;
-      },
-      [](bool) {});
+  const auto write = [file = AssetURL::getFullPath(path_), bytes = bytes_] {
+    Files::write(file, *bytes);
+    return true;  // Background::run() needs a result, which nobody uses here
+  };
+  constexpr const Object* noOwner = nullptr;
+  Background::run(noOwner, write, [](bool) {});
 }
 
 void ContentFile::finish(bool permanent) {

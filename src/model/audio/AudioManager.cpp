@@ -12,6 +12,8 @@ namespace {
 
 constexpr double fadeTime = 2;
 
+// The sounds that are playing. This object lives as long as the program, so it also owns the
+// listeners for sounds that are still loading.
 struct Playing : Object {
   Ref<MusicRef> track;  // the last track requested
   Ref<Playback> music, effect;
@@ -41,9 +43,10 @@ void fade(const Ref<Playback>& music, double to, std::function<void()> done = {}
 }
 
 void playWhenLoaded(const Ref<SoundRef>& effect) {
+  const Object* listener = &playing();  // lives as long as the program
   // Play the effect only once, even if it is requested several times while loading.
-  effect->off(event::complete, &playing());
-  effect->once(event::complete, &playing(), [effect, requested = Loop::now()] {
+  effect->off(event::complete, listener);
+  effect->once(event::complete, listener, [effect, requested = Loop::now()] {
     // Skip the effect if it failed to load, or took so long that it no longer fits the scene.
     const bool inTime = Loop::now() - requested < 5000;
     if (effect->loaded() && inTime) AudioManager::playSound(effect);
@@ -68,6 +71,8 @@ void AudioManager::playMusic(const Ref<MusicRef>& track, bool loop, bool tween) 
 
   now.track = track;
   if (!track->loaded()) {
+    // Deliberately ignore `loop` and `tween`: a track that has to be loaded first always fades in
+    // and repeats.
     track->once(event::complete, &now, [] {
       if (playing().track->loaded()) playMusic(playing().track);
     });

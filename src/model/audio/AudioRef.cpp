@@ -7,8 +7,12 @@
 #include "runtime/core/Text.h"
 #include "runtime/display/Events.h"
 
+static constexpr bool keepOnDevice = false;
+
 AudioRef::AudioRef(std::string link, std::string url, double volume, bool loadLocal)
-    : ContentFile(std::move(url), loadLocal, false), link_(lowerCase(link)), volume_(volume) {
+    : ContentFile(std::move(url), loadLocal, keepOnDevice),
+      link_(lowerCase(link)),
+      volume_(volume) {
   on(event::complete, this, [this] {
     if (!failed()) return;
     warnStaff("Failed to load sound : link=\"" + link_ +

@@ -14,11 +14,16 @@ std::vector<Ref<MusicRef>>& tracks() {
 
 void MusicBook::init() {
   tracks().clear();
-  constexpr std::pair<const char*, const char*> files[] = {{MusicRef::LINK_MENU, "Menu.mp3"},
-                                                           {MusicRef::LINK_THEME, "Theme.mp3"},
-                                                           {MusicRef::LINK_BOSS, "Boss.mp3"}};
-  for (const auto& [link, file] : files) {
-    tracks().push_back(make<MusicRef>(link, std::string(FOLDER) + file, 1, true));
+  constexpr struct {
+    const char *link, *file;
+  } music[] = {{MusicRef::LINK_MENU, "Menu.mp3"},
+               {MusicRef::LINK_THEME, "Theme.mp3"},
+               {MusicRef::LINK_BOSS, "Boss.mp3"}};
+  constexpr double fullVolume = 1;
+  constexpr bool loadLocal = true;
+
+  for (const auto& [link, file] : music) {
+    tracks().push_back(make<MusicRef>(link, std::string(FOLDER) + file, fullVolume, loadLocal));
     tracks().back()->load();
   }
 }

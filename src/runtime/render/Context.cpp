@@ -10,8 +10,9 @@
 namespace {
 
 EGLDisplay display = EGL_NO_DISPLAY;
-EGLContext offscreen = EGL_NO_CONTEXT, known = EGL_NO_CONTEXT;
-unsigned number = 0;
+EGLContext offscreen = EGL_NO_CONTEXT;
+EGLContext lastEntered = EGL_NO_CONTEXT;
+unsigned contextsEntered = 0;
 
 EGLDisplay displayWithoutScreen() {
   const char* extensions = eglQueryString(EGL_NO_DISPLAY, EGL_EXTENSIONS);
@@ -42,23 +43,39 @@ void createOffscreen() {
     throw std::runtime_error("this machine doesn't support OpenGL ES 2");
 }
 
+void enterOffscreen() {
+  if (offscreen == EGL_NO_CONTEXT) createOffscreen();
+  if (!eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, offscreen))
+    throw std::runtime_error("OpenGL ES can't draw without a window here");
+}
+
+void destroyOffscreen() {
+  if (offscreen != EGL_NO_CONTEXT) eglDestroyContext(display, offscreen);
+  offscreen = EGL_NO_CONTEXT;
+}
+
+// Returns the context that is in use, or EGL_NO_CONTEXT.
+EGLContext currentContext() {
+  const EGLContext current = eglGetCurrentContext();
+  if (current != EGL_NO_CONTEXT) return current;
+  return SDL_GL_GetCurrentContext();  // EGL doesn't know the context of a GLX window
+}
+
 }  // namespace
 
 unsigned Context::enter() {
-  EGLContext current = eglGetCurrentContext();
-  if (current == EGL_NO_CONTEXT) current = SDL_GL_GetCurrentContext();  // a GLX context
+  EGLContext current = currentContext();
   if (current == EGL_NO_CONTEXT) {
-    if (offscreen == EGL_NO_CONTEXT) createOffscreen();
-    if (!eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, offscreen))
-      throw std::runtime_error("OpenGL ES can't draw without a window here");
+    enterOffscreen();
     current = offscreen;
-  } else if (offscreen != EGL_NO_CONTEXT && current != offscreen) {
-    eglDestroyContext(display, offscreen);
-    offscreen = EGL_NO_CONTEXT;
+  } else if (current != offscreen) {
+    destroyOffscreen();  // now there is a window, which has its own context
   }
-  if (current != known) ++number;
-  known = current;
-  return number;
+
+  // The returned number changes with the context, so that the caller notices the change.
+  if (current != lastEntered) ++contextsEntered;
+  lastEntered = current;
+  return contextsEntered;
 }
 
-void Context::closed() { known = EGL_NO_CONTEXT; }
+void Context::closed() { lastEntered = EGL_NO_CONTEXT; }

@@ -17,7 +17,7 @@ Box boxAround(const Vertex* quad) {
   return {left, top, right, bottom};
 }
 
-// Adds the parts of a box that this cover doesn't hide.
+// Adds the parts of a box that this cover doesn't hide. The box and the cover must overlap.
 void addRest(std::vector<Box>& pieces, const Box& box, const DrawList::Area& cover) {
   const float left = cover.left, top = cover.top, right = cover.right, bottom = cover.bottom;
   if (box.top < top) pieces.push_back({box.left, box.top, box.right, top});
@@ -32,10 +32,12 @@ void addRest(std::vector<Box>& pieces, const Box& box, const DrawList::Area& cov
 // Reduces the boxes to the parts that aren't covered.
 void cutOut(std::vector<Box>& pieces, const Covers& covers) {
   for (const DrawList::Cover& cover : covers) {
-    // Go backwards, because the rest of each piece is added at the end.
+    // Go backwards, so that all pieces behind this one have already been cut. The last of them can
+    // then fill the gap, and the rest of this piece can be added at the end.
     for (std::size_t i = pieces.size(); i-- > 0;) {
       const Box piece = pieces[i];
       if (!cover.area.meets(piece)) continue;
+
       pieces[i] = pieces.back();
       pieces.pop_back();
       addRest(pieces, piece, cover.area);

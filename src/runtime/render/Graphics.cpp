@@ -57,6 +57,13 @@ Context contextFor(cairo_surface_t* surface) {
   return context;
 }
 
+// Returns a context for asking Cairo questions about a path. Nothing is drawn on it.
+cairo_t* contextForQuestions() {
+  static const auto* context =
+      new Context(contextFor(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)));
+  return context->get();
+}
+
 }  // namespace
 
 void Graphics::clear() { *this = {}; }
@@ -82,11 +89,13 @@ void Graphics::line(double thickness, Color color, double alpha) {
   pathOpen_ = false;
 }
 
-// Returns the current shape. If the style has changed, creates a new shape that starts at the pen's
-// position.
+// Returns the shape that lineTo() and curveTo() continue. Changing the style closes the path, so
+// that the next one starts a new shape at the pen's position.
 Graphics::Shape& Graphics::open() {
   if (!pathOpen_) {
-    shapes_.push_back({fill_, line_, {{Step::move, pen_, {}, {}}}, {pen_.x, pen_.y, 0, 0}});
+    const Step start{Step::move, pen_, {}, {}};
+    const Rect penOnly{pen_.x, pen_.y, 0, 0};
+    shapes_.push_back({.fill = fill_, .line = line_, .steps = {start}, .box = penOnly});
     pathOpen_ = true;
   }
   return shapes_.back();
@@ -120,7 +129,7 @@ void Graphics::curveTo(double controlX, double controlY, double x, double y) {
   add(shape, {Step::curve, to, cubicControl(from, control), cubicControl(to, control)}, box);
 }
 
-// Adds a closed shape, which doesn't continue the current path.
+// Adds a new shape with a closed outline, and ends the current path.
 void Graphics::addFigure(const std::vector<Step>& steps, const Rect& box) {
   shapes_.push_back({fill_, line_, {}, box});
   for (const Step& step : steps) add(shapes_.back(), step, box);
@@ -135,7 +144,8 @@ void Graphics::rect(double x, double y, double width, double height) {
              {Step::line, {r.x, r.bottom()}, {}, {}},
              {Step::close, {r.x, r.y}, {}, {}}},
             r);
-  shapes_.back().plain = fill_.kind == Style::solid && line_.thickness == 0;
+  Shape& rectangle = shapes_.back();  // addFigure() always creates a new shape
+  rectangle.plain = fill_.kind == Style::solid && line_.thickness == 0;
 }
 
 void Graphics::roundRect(double x, double y, double width, double height, double radius) {
@@ -183,12 +193,9 @@ bool Graphics::contains(Point point) const {
 
 bool Graphics::covers(const Shape& shape, Point point) {
   if (!shape.box.grown(shape.line.thickness / 2).contains(point)) return false;
-  if (shape.plain) return true;
+  if (shape.plain) return true;  // a rectangle fills its whole box
 
-  // Cairo needs a context for these questions, but draws nothing on it.
-  static const auto* shared =
-      new Context(contextFor(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)));
-  cairo_t* context = shared->get();
+  cairo_t* context = contextForQuestions();
   trace(context, shape);
   cairo_set_line_width(context, shape.line.thickness);
   const bool isFilled = shape.fill.kind != Style::none;
@@ -214,12 +221,15 @@ void Graphics::paint(Painter& painter) const {
 }
 
 // Renders the shapes into a picture. The scale is in pixels per unit.
-void Graphics::draw(double scale) const {
-  drawnScale_ = scale;
+void Graphics::draw(double wantedScale) const {
+  drawnScale_ = wantedScale;  // paint() compares this one, even if the picture has to be smaller
+
   // Reduce the scale if the picture would be too large.
+  constexpr int margins = 4;  // pixels that the lines below add to the width and the height
   const double longest = std::max(bounds_.width, bounds_.height);
-  scale = std::min({scale, (Pixels::maxSize - 4) / longest,
-                    std::sqrt(maxPixels / (bounds_.width * bounds_.height))});
+  const double scaleForSize = (Pixels::maxSize - margins) / longest;
+  const double scaleForMemory = std::sqrt(maxPixels / (bounds_.width * bounds_.height));
+  const double scale = std::min({wantedScale, scaleForSize, scaleForMemory});
 
   // Use whole pixels for the edges, so that the picture is aligned with the screen.
   const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
@@ -238,7 +248,7 @@ void Graphics::draw(double scale) const {
 }
 
 void Graphics::draw(cairo_t* context, const Shape& shape) {
-  trace(context, shape);
+  trace(context, shape);  // replaces the path of the previous shape
   if (shape.fill.kind != Style::none) {
     setFill(context, shape.fill);
     cairo_fill_preserve(context);  // keeps the path for the line

@@ -58,7 +58,9 @@ struct Quad {
     bottom = std::max({a.y, b.y, c.y, d.y});
   }
 
-  void move(double x, double y) {
+  // Moves the quad so that it begins at a whole pixel.
+  void align() {
+    const double x = roundHalfUp(left) - left, y = roundHalfUp(top) - top;
     for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
     left += x;
     right += x;
@@ -351,6 +353,7 @@ struct Painter::Impl {
   void cover(const Quad& quad, const Rect& part, const Rect& opaque);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
+  void addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, Edges edges);
   // Smooth only edges that aren't parallel to the pixels.
   Edges edges() const {
@@ -371,7 +374,7 @@ Painter& Painter::shared() {
 
 void Painter::Impl::begin(int width, int height, Target target) {
   const unsigned current = Context::enter();
-  const bool isOutermost = frames.size() == 1;
+  const bool isOutermost = frames.size() == 1;  // there is only the placeholder
   if (isOutermost) {
     TextureCache::shared().begin(current);
     uploadsBefore = TextureCache::shared().uploads();
@@ -398,6 +401,7 @@ void Painter::Impl::end() {
   counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
   counters.textures = TexturePage::count();
 
+  // Return to the outer frame, or to the placeholder, which is never removed.
   spare.push_back(std::move(frames.back()));
   frames.pop_back();
   frame = &frames.back();
@@ -470,15 +474,18 @@ void Painter::beginGroup() {
 }
 
 void Painter::endGroup() {
+  // Return to the outer frame. Store even an empty group, because drawGroups() recycles its memory.
   Frame& group = impl_->groups.emplace_back(std::move(impl_->frames.back()));
   impl_->frames.pop_back();
   impl_->frame = &impl_->frames.back();
+
   group.findExtent();
   group.removeHidden();
   const Area& area = group.extent;
   if (area.size() == 0) return;
 
-  // Draw the canvas of the group now. drawGroups() fills it before this frame is drawn.
+  // Add the group's canvas to the outer frame while it is still empty. drawGroups() fills it before
+  // OpenGL draws the outer frame.
   group.canvas = &impl_->device->nextCanvas(group.width, group.height);
   const Rect box{double(area.left), double(area.top), double(area.right - area.left),
                  double(area.bottom - area.top)};
@@ -501,12 +508,14 @@ void Painter::Impl::drawGroups() {
 
 void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
   Frame& frame = *impl_->frame;
+  // The first object in a group is the group itself. endGroup() applies its alpha to the finished
+  // picture. An invisible group keeps its alpha here, so that none of its parts are drawn.
   const bool isGroupItself = frame.group && frame.states.size() == 1;
   if (isGroupItself && alpha >= faintest) {
-    // endGroup() applies the alpha to the whole group.
     frame.alpha = alpha;
     alpha = 1;
   }
+
   frame.states.push_back(frame.states.back());
   State& state = frame.states.back();
   state.matrix = matrix.then(state.matrix);
@@ -529,29 +538,40 @@ void Painter::Impl::alignAtRest(Matrix& matrix) const {
 }
 
 void Painter::pop() { impl_->frame->states.pop_back(); }
+
 const Matrix& Painter::matrix() const { return impl_->state().matrix; }
+
 void Painter::setSmoothEdges(bool smooth) { impl_->smoothEdges = smooth; }
+
 void Painter::setStageScale(double pixelsPerUnit) { impl_->stageScale = pixelsPerUnit; }
+
 double Painter::stageScale() const { return impl_->stageScale; }
+
 const Painter::Counters& Painter::counters() const { return impl_->counters; }
+
+// Rounds a scale up to 1, 1.4, 2, 2.8, 4 and so on, or to 0.7, 0.5 and so on. A scale that is less
+// than a tenth above one of these steps is rounded down to it.
+static double roundToStep(double scale) {
+  constexpr double stepsPerDoubling = 2;
+  constexpr double tolerance = 0.25;  // in steps
+  const double step = std::ceil(stepsPerDoubling * std::log2(scale) - tolerance);
+  return std::exp2(step / stepsPerDoubling);
+}
 
 double Painter::drawingScale() const {
   const Matrix& m = matrix();
   const double scale = std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
+  // The scale relative to the stage is 1 for most objects.
   const double relative = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
-  // A picture is drawn only once, so use the exact scale.
-  if (impl_->frame->target == Target::picture) return relative * impl_->stageScale;
 
-  // Change the scale in large steps, so that a growing drawing isn't rendered again in every frame.
-  // The stage's own scale is one of these steps.
-  constexpr double stepsPerDoubling = 2;
-  constexpr double tolerance = 0.25;  // in steps; a drawing is stretched by less than a tenth
-  const double step = std::ceil(stepsPerDoubling * std::log2(relative) - tolerance);
-  return impl_->stageScale * std::exp2(step / stepsPerDoubling);
+  // A picture in memory is drawn only once, so its scale needn't be rounded.
+  if (impl_->frame->target == Target::picture) return relative * impl_->stageScale;
+  return impl_->stageScale * roundToStep(relative);
 }
 
 void Painter::setFrameBudget(double milliseconds) { impl_->frameBudget = milliseconds; }
 
+// Returns how much of its budget the current frame has left.
 double Painter::frameBudget() const {
   const bool isUnlimited = std::isinf(impl_->frameBudget);
   if (impl_->frame->target == Target::picture || isUnlimited) return INFINITY;
@@ -572,10 +592,11 @@ void Painter::popClip() { impl_->frame->clips.pop_back(); }
 // Returns how often a picture has to be halved to fit into a texture and to look smooth at this
 // scale. See TextureCache::find().
 static int levelFor(const Pixels& pixels, double scale, int largestTexture) {
+  constexpr int borders = 2;  // one pixel on each side
   int level = 0;
-  int longest = std::max(pixels.width(), pixels.height()) + 2;  // including its border
-  while (longest > largestTexture || (scale < 0.5 && longest > 3)) {
-    longest = (longest + 1) / 2 + 1;
+  int longest = std::max(pixels.width(), pixels.height());
+  while (longest + borders > largestTexture || (scale < 0.5 && longest > 1)) {
+    longest = (longest + 1) / 2;
     scale *= 2;
     ++level;
   }
@@ -586,42 +607,56 @@ void Painter::picture(const Pixels& pixels, const Rect& to) {
   picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to);
 }
 
+// True if a side of this length is drawn at its own size, except for rounding errors.
+static bool keepsLength(double scale, double length) {
+  return std::fabs(scale - 1) * length < 0.01;
+}
+
+static bool isWhole(const Rect& part, const Pixels& pixels) {
+  return part.width == pixels.width() && part.height == pixels.height();
+}
+
 void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (part.empty() || to.empty()) return;
   const Matrix& m = matrix();
   Quad quad(m, to);
   if (!impl_->seen(quad) || impl_->state().alpha < faintest) return;
 
-  // Device pixels per pixel of the picture.
-  const double wide = to.width / part.width, high = to.height / part.height;
-  const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
-  const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
+  // The size of a pixel of the picture, in device pixels.
+  const double across = std::sqrt(m.a * m.a + m.b * m.b) * (to.width / part.width);
+  const double down = std::sqrt(m.c * m.c + m.d * m.d) * (to.height / part.height);
+  const double scale = std::max(across, down);
 
   // Align a picture that isn't scaled with whole pixels, so that it stays sharp.
-  const auto isExact = [](double scale, double length) {
-    return std::fabs(scale - 1) * length < 0.01;
-  };
-  if (m.upright() && isExact(across, part.width) && isExact(down, part.height))
-    quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
+  const bool isScaled = !keepsLength(across, part.width) || !keepsLength(down, part.height);
+  if (m.upright() && !isScaled) quad.align();
 
-  TextureCache& cache = TextureCache::shared();
-  const double scale = std::max(across, down);
-  const bool isWhole = part.width == pixels.width() && part.height == pixels.height();
-  const bool isTiled = cache.isHuge(pixels) && isWhole && scale >= 0.5 && m.upright();
-  const int level = isTiled ? 0 : levelFor(pixels, scale, cache.largest());
+  const bool isTiled =
+      TextureCache::isHuge(pixels) && isWhole(part, pixels) && scale >= 0.5 && m.upright();
+  const int level = isTiled ? 0 : levelFor(pixels, scale, TextureCache::shared().largest());
   if (impl_->hidesOthers(quad)) {
     // Exclude the outermost pixels, because filtering blends them with their surroundings.
-    impl_->cover(quad, part, pixels.opaque().grown(-(1 << level)).intersection(part));
+    const double blended = 1 << level;
+    impl_->cover(quad, part, pixels.opaque().grown(-blended).intersection(part));
   }
-  if (isTiled) return impl_->addTiles(quad, pixels);
 
-  const Copy& copy = cache.find(pixels, level);
+  if (isTiled)
+    impl_->addTiles(quad, pixels);
+  else
+    impl_->addPart(quad, pixels, part, level);
+}
+
+// Adds a part of a picture, whose size is halved `level` times.
+void Painter::Impl::addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level) {
+  const Copy& copy = TextureCache::shared().find(pixels, level);
+  constexpr int border = 1;
+  const double left = copy.place.x + border, top = copy.place.y + border;
   const double smaller = 1.0 / (1 << level);
-  const Rect texels{copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
-                    part.width * smaller, part.height * smaller};
+  const Rect texels{left + part.x * smaller, top + part.y * smaller, part.width * smaller,
+                    part.height * smaller};
   // Smooth only the edges of whole pictures, because parts of a picture may have to fit together
   // without a seam.
-  impl_->add(quad, copy.page.get(), texels, isWhole ? impl_->edges() : Edges::sharp);
+  add(quad, copy.page.get(), texels, isWhole(part, pixels) ? edges() : Edges::sharp);
 }
 
 // Aligns a rectangle with whole pixels, but keeps thin lines visible.
@@ -642,11 +677,14 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   const Matrix& m = matrix();
   const Quad quad = m.upright() ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
   if (impl_->seen(quad)) {
-    constexpr Rect whole{0, 0, 1, 1};
-    if (impl_->hidesOthers(quad)) impl_->cover(quad, whole, whole);
+    constexpr Rect whole{0, 0, 1, 1}, opaque = whole;
+    if (impl_->hidesOthers(quad)) impl_->cover(quad, whole, opaque);
+
+    // Every shared page has a white corner. Stretch a single point of it over the quad.
     constexpr double middle = TextureCache::whiteSize / 2;
+    constexpr Rect whitePoint{middle, middle, 0, 0};
     constexpr TexturePage* anyPage = nullptr;
-    impl_->add(quad, anyPage, {middle, middle, 0, 0}, impl_->edges());
+    impl_->add(quad, anyPage, whitePoint, impl_->edges());
   }
   pop();
 }
@@ -659,9 +697,10 @@ bool Painter::Impl::hidesOthers(const Quad& quad) const {
   return !isFirst && !isTransparent && state().matrix.upright() && isLarge(quad);
 }
 
-// Records the area that a quad is about to hide. The quad shows `part` of a picture, and `opaque`
-// is the opaque area within that part.
+// Records the area that an upright quad is about to hide. The quad shows `part` of a picture, and
+// `opaque` is the opaque area within that part.
 void Painter::Impl::cover(const Quad& quad, const Rect& part, const Rect& opaque) {
+  // Two opposite corners are enough to place an upright quad.
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
   const Matrix toDevice{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down};
@@ -679,19 +718,26 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Rect& opaque
   if (area.size() > large) frame->covers.push_back({area, frame->quads()});
 }
 
+// True if quads with these pages can be drawn together. Plain rectangles have no page, because they
+// can use any page with a white corner.
+static bool canBeCombined(const TexturePage* a, const TexturePage* b) {
+  if (a && b) return a == b;
+  const TexturePage* only = a ? a : b;
+  return !only || only->hasWhite;
+}
+
 // Returns the last batch if the quad can join it, or else a new one. `page` is null for a plain
-// rectangle, which can use any page with a white corner.
+// rectangle.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
   const Area& area = clip();
   if (!frame->batches.empty()) {
     Batch& last = frame->batches.back();
-    const bool samePage =
-        page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
     // Different clip areas don't matter if neither of them cuts off a part of the quad.
-    const bool sameClip = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
-    // A small quad is drawn faster in this batch than in a batch of its own.
-    const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
-    if (samePage && sameClip && sameColors) {
+    const bool clipFits = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
+    // The shader of a tinted batch can also draw quads without a tint. If they are small, this is
+    // faster than a batch of their own.
+    const bool shaderFits = tinted == last.tinted || (last.tinted && !isLarge(quad));
+    if (canBeCombined(page, last.page) && clipFits && shaderFits) {
       if (!last.page) last.page = page;
       return last;
     }
@@ -702,19 +748,21 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
 // Adds a quad that shows this part of a page. `page` is null for a plain rectangle.
 void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& texels,
                         Edges edges) {
-  // Pictures in memory always use the general shader, because preparing another one takes time.
+  // Smooth edges fade out, which only the shader for tinted quads supports. Pictures in memory
+  // always use this shader, because preparing another one takes time.
   const bool tinted =
       frame->target == Target::picture || edges == Edges::smooth || state().tint != noTint;
   Batch& batch = batchFor(quad, page, tinted);
 
-  const Point &origin = quad.corners[0], &right = quad.corners[1], &bottom = quad.corners[3];
+  const auto& [topLeft, topRight, bottomRight, bottomLeft] = quad.corners;
   const double sharedSize = TextureCache::shared().sharedSize();
-  const Surface surface{.origin = origin,
-                        .across = {right.x - origin.x, right.y - origin.y},
-                        .down = {bottom.x - origin.x, bottom.y - origin.y},
+  const Surface surface{.origin = topLeft,
+                        .across = {topRight.x - topLeft.x, topRight.y - topLeft.y},
+                        .down = {bottomLeft.x - topLeft.x, bottomLeft.y - topLeft.y},
                         .texels = texels,
                         .textureWidth = page ? page->width : sharedSize,
                         .textureHeight = page ? page->height : sharedSize};
+  // A quad with smooth edges consists of several quads.
   const std::size_t before = frame->quads();
   if (edges == Edges::smooth)
     addSmoothQuad(frame->vertices, surface, state().tint);
@@ -726,16 +774,19 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
 // Adds the visible tiles of a huge picture. The quad must be upright.
 void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
-  const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,
-                     (to.y - from.y) / pixels.height(), from.x, from.y};
+  const double across = (to.x - from.x) / pixels.width();
+  const double down = (to.y - from.y) / pixels.height();
+  const Matrix toDevice{across, 0, 0, down, from.x, from.y};
+
   constexpr int size = TextureCache::tileSize;
   for (int top = 0; top < pixels.height(); top += size) {
     for (int left = 0; left < pixels.width(); left += size) {
       const double width = std::min(size, pixels.width() - left);
       const double height = std::min(size, pixels.height() - top);
-      const Quad tile(place, {double(left), double(top), width, height});
+      const Quad tile(toDevice, {double(left), double(top), width, height});
       if (!seen(tile)) continue;
 
+      // Each tile has a texture of its own, with a border around the pixels.
       const Copy& copy = TextureCache::shared().findTile(pixels, left, top);
       constexpr double border = 1;
       add(tile, copy.page.get(), {border, border, width, height}, Edges::sharp);
@@ -743,6 +794,8 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   }
 }
 
+// Draws a frame on the window. If the frame belongs elsewhere, the caller must have selected its
+// canvas with Device::drawOn().
 void Painter::Impl::draw(const Frame& frame) const {
   if (frame.onWindow()) glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glViewport(0, 0, frame.width, frame.height);
@@ -773,21 +826,25 @@ void Painter::Impl::upload(const std::vector<Vertex>& vertices) const {
     glEnableVertexAttribArray(attribute);
 }
 
+// Tells the vertex shader where it finds its attributes in the uploaded vertices. The next call to
+// OpenGL begins with this quad.
+static void readVerticesFrom(std::size_t firstQuad) {
+  const std::size_t start = firstQuad * 4 * sizeof(Vertex);
+  const auto read = [start](Attribute attribute, int count, GLenum type, std::size_t position) {
+    glVertexAttribPointer(attribute, count, type, GL_FALSE, sizeof(Vertex),
+                          reinterpret_cast<const void*>(start + position));
+  };
+  constexpr std::size_t tint = offsetof(Vertex, tint);  // four multipliers, then four offsets
+  read(place, 2, GL_FLOAT, offsetof(Vertex, x));
+  read(texel, 2, GL_FLOAT, offsetof(Vertex, u));
+  read(multiplier, 4, GL_SHORT, tint);
+  read(offset, 4, GL_SHORT, tint + 4 * sizeof(std::int16_t));
+}
+
 void Painter::Impl::drawBatch(const Frame& frame, const Batch& batch) const {
   apply(frame, batch);
   for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
-    const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
-    const auto field = [&](Attribute attribute, int size, GLenum type, std::size_t offset) {
-      glVertexAttribPointer(attribute, size, type, GL_FALSE, sizeof(Vertex),
-                            reinterpret_cast<const void*>(start + offset));
-    };
-    constexpr std::size_t multipliers = offsetof(Vertex, tint);
-    constexpr std::size_t offsets = multipliers + 4 * sizeof(std::int16_t);
-    field(place, 2, GL_FLOAT, offsetof(Vertex, x));
-    field(texel, 2, GL_FLOAT, offsetof(Vertex, u));
-    field(multiplier, 4, GL_SHORT, multipliers);
-    field(offset, 4, GL_SHORT, offsets);
-
+    readVerticesFrom(batch.first + done);
     const std::size_t count = std::min<std::size_t>(batch.count - done, quadsPerCall);
     glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_SHORT, nullptr);
   }

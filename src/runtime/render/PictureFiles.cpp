@@ -23,13 +23,14 @@ bool fits(std::uint64_t width, std::uint64_t height, std::size_t maxPixels) {
   return std::max(width, height) <= Pixels::maxSize && width * height <= maxPixels;
 }
 
-void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height,
-             std::size_t maxPixels) {
+// Returns a transparent picture of this size. Throws if it would be too large.
+RawPicture emptyPicture(std::uint64_t width, std::uint64_t height, std::size_t maxPixels) {
   if (width < 1 || height < 1 || !fits(width, height, maxPixels))
     fail("unreadable picture", "its size is out of range");
-  picture.width = static_cast<int>(width);
-  picture.height = static_cast<int>(height);
+
+  RawPicture picture{static_cast<int>(width), static_cast<int>(height), {}};
   picture.data.resize(width * height);
+  return picture;
 }
 
 std::uint32_t premultiplied(std::uint32_t pixel) {
@@ -58,8 +59,10 @@ struct PngImage {
   ~PngImage() { png_image_free(&image); }
 };
 
-// Besides its data, a PNG chunk has 12 bytes for its length, name and checksum.
-constexpr std::size_t chunkFrame = 12, pngHead = 8;
+// A PNG file begins with a signature, which is followed by chunks. Besides its data, each chunk has
+// four bytes each for its length, its name and, at the end, its checksum.
+constexpr std::size_t signature = 8;
+constexpr std::size_t chunkHead = 4 + 4, chunkFrame = chunkHead + 4;
 
 std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
   return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
@@ -103,38 +106,41 @@ std::string_view nameOf(std::span<const std::uint8_t> chunk) {
 
 // Removes text, colour profiles and other metadata, because libpng would decompress them without a
 // size limit.
-std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
+std::vector<std::uint8_t> withoutMetadata(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
   constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
   Unpacked unpacked;
-  std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
-  std::size_t at = pngHead;
+  std::vector<std::uint8_t> kept(file.begin(), file.begin() + signature);
+  std::size_t at = signature;
   while (at < file.size()) {
     const auto chunk = chunkAt(file, at);
     at += chunk.size();
     const std::string_view name = nameOf(chunk);
     if (!std::ranges::count(wanted, name)) continue;
 
-    const bool needsCheck = name == "IDAT" && file.size() > alwaysSafe && chunk.size() > chunkFrame;
-    if (needsCheck && !unpacked.fits(chunk.subspan(8, chunk.size() - chunkFrame)))
-      fail("unreadable PNG", "its data is too large");
+    const bool hasPixels = name == "IDAT" && chunk.size() > chunkFrame;
+    if (hasPixels && file.size() > alwaysSafe) {
+      const auto pixels = chunk.subspan(chunkHead, chunk.size() - chunkFrame);
+      if (!unpacked.fits(pixels)) fail("unreadable PNG", "its data is too large");
+    }
     kept.insert(kept.end(), chunk.begin(), chunk.end());
   }
   return kept;
 }
 
 RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels) {
-  const std::vector<std::uint8_t> file = withoutExtras(whole);
+  const std::vector<std::uint8_t> file = withoutMetadata(whole);
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))
     fail("unreadable PNG", png.image.message);
-  RawPicture picture;
-  reserve(picture, png.image.width, png.image.height, maxPixels);
+
+  RawPicture picture = emptyPicture(png.image.width, png.image.height, maxPixels);
   png.image.format = PNG_FORMAT_BGRA;
   // Assume sRGB if a 16-bit file doesn't specify its colours.
   png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
-  if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
+  constexpr int rowsWithoutGaps = 0;
+  if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), rowsWithoutGaps, nullptr))
     fail("unreadable PNG", png.image.message);
   std::transform(picture.data.begin(), picture.data.end(), picture.data.begin(), premultiplied);
   return picture;
@@ -217,14 +223,13 @@ struct JpegReader {
 RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t maxPixels) {
   JpegReader jpeg;
   if (!jpeg.start(file, maxPixels)) fail("unreadable JPEG", jpeg.errors.text);
-  RawPicture picture;
-  reserve(picture, jpeg.info.output_width, jpeg.info.output_height, maxPixels);
+  RawPicture picture = emptyPicture(jpeg.info.output_width, jpeg.info.output_height, maxPixels);
   if (!jpeg.read(picture.data.data())) fail("unreadable JPEG", jpeg.errors.text);
   return picture;
 }
 
 bool isPng(std::span<const std::uint8_t> file) {
-  return file.size() > pngHead && png_sig_cmp(file.data(), 0, pngHead) == 0;
+  return file.size() > signature && png_sig_cmp(file.data(), 0, signature) == 0;
 }
 
 bool isJpeg(std::span<const std::uint8_t> file) {

@@ -29,14 +29,17 @@ struct Extent {
   int left, top, right, bottom;
 };
 
+bool isTransparent(std::uint32_t pixel) { return pixel >> 24 == 0; }
+
 Extent extentOf(const Pixels& pixels) {
-  Extent extent{pixels.width(), pixels.height(), 0, 0};
+  // Begin with an empty extent, which every row with visible pixels enlarges.
+  Extent extent{.left = pixels.width(), .top = pixels.height(), .right = 0, .bottom = 0};
   for (int y = 0; y < pixels.height(); ++y) {
     const std::uint32_t* row = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
     int first = 0, end = pixels.width();
-    while (first < end && row[first] >> 24 == 0) ++first;
+    while (first < end && isTransparent(row[first])) ++first;
     if (first == end) continue;
-    while (row[end - 1] >> 24 == 0) --end;
+    while (isTransparent(row[end - 1])) --end;
     extent.left = std::min(extent.left, first);
     extent.right = std::max(extent.right, end);
     extent.top = std::min(extent.top, y);
@@ -59,7 +62,8 @@ Shape shapeOf(const Pixels& pixels, int margin) {
   return shape;
 }
 
-// Extends each pixel by one to the left and right.
+// Extends each pixel by one to the left and right. The first and the last column don't change,
+// because they belong to the margin.
 void widen(const Shape& from, Shape& to) {
   for (int y = 0; y < from.height; ++y) {
     const std::uint8_t* in = from.row(y);
@@ -70,8 +74,8 @@ void widen(const Shape& from, Shape& to) {
 }
 
 // Mixes two rows: `inner` fully, and the pixels that only `outer` covers by `outerPart`. Then fades
-// the result to `rowPart`. Both parts range from 0 to 128. 16-bit numbers let the compiler handle
-// many pixels at once.
+// the result to `rowPart`. Both parts range from 0 to 128, so a product is at most 255 * 128 and
+// fits into 16 bits. Such small numbers let the compiler handle many pixels at once.
 void mixRows(const std::uint8_t* inner, const std::uint8_t* outer, std::int16_t outerPart,
              std::int16_t rowPart, std::vector<std::uint8_t>& mixed) {
   std::uint8_t* __restrict out = mixed.data();
@@ -94,23 +98,25 @@ void addRow(Shape& shape, int y, const std::vector<std::uint8_t>& row) {
 // from its top and bottom to its middle.
 Shape grown(const Shape& shape, double radius) {
   Shape result = shape;
-  Shape full = shape, next = shape;  // widened by `steps` pixels, and by one more
+  Shape inner = shape, outer = shape;  // widened by `steps` pixels, and by one more
   int steps = 0;
-  widen(full, next);
+  widen(inner, outer);
   std::vector<std::uint8_t> covered(shape.width);
   for (int rise = static_cast<int>(std::ceil(radius)); rise >= 0; --rise) {
-    const double middle = std::max(0.0, rise - 0.5);
-    const double reach = std::sqrt(std::max(0.0, radius * radius - middle * middle));
+    // Half the width of the disc, at the edge of this row that is nearer to the disc's middle.
+    const double edge = std::max(0.0, rise - 0.5);
+    const double reach = std::sqrt(std::max(0.0, radius * radius - edge * edge));
     for (; steps < static_cast<int>(reach); ++steps) {
-      std::swap(full, next);
-      widen(full, next);
+      std::swap(inner, outer);
+      widen(inner, outer);
     }
 
     // How opaque the top row and the ends of each row are.
-    const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
-    const auto endPart = static_cast<std::int16_t>(128 * (reach - steps));
+    constexpr int opaque = 128;
+    const auto rowPart = static_cast<std::int16_t>(opaque * std::min(1.0, radius + 1 - rise));
+    const auto endPart = static_cast<std::int16_t>(opaque * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {
-      mixRows(full.row(y), next.row(y), endPart, rowPart, covered);
+      mixRows(inner.row(y), outer.row(y), endPart, rowPart, covered);
       addRow(result, y - rise, covered);
       addRow(result, y + rise, covered);
     }
@@ -118,13 +124,16 @@ Shape grown(const Shape& shape, double radius) {
   return result;
 }
 
-// Applies one box blur along the columns. Pixels beyond the edges have the value of the nearest
-// pixel.
+// Replaces each pixel with the average of `size` pixels in its column. Pixels beyond the edges have
+// the value of the nearest pixel.
 void blurColumns(const SoftShape& from, SoftShape& to, double size) {
+  // On each side of the pixel, `whole` neighbours count fully, and the next one counts partly.
   const double half = (size - 1) / 2;
   const int whole = static_cast<int>(half);
   const float part = static_cast<float>(half - whole), norm = static_cast<float>(1 / size);
   const auto row = [&](int y) { return from.row(std::clamp(y, 0, from.height - 1)); };
+  // For each column, the sum of the pixels that count fully. It begins one row above the picture.
+  // Each step then adds the pixel that comes into reach, and subtracts the one that leaves it.
   std::vector<float> sums(from.width);
   for (int y = -whole - 1; y < whole; ++y)
     std::transform(sums.begin(), sums.end(), row(y), sums.begin(), std::plus<>());
@@ -139,7 +148,8 @@ void blurColumns(const SoftShape& from, SoftShape& to, double size) {
   }
 }
 
-SoftShape turned(const SoftShape& shape) {
+// Returns a shape whose rows are the columns of this one.
+SoftShape transposed(const SoftShape& shape) {
   SoftShape result{shape.y, shape.x, shape.height, shape.width};
   for (int y = 0; y < shape.height; ++y) {
     const float* in = shape.row(y);
@@ -153,13 +163,15 @@ SoftShape blurred(const Shape& shape, double size) {
   SoftShape soft{shape.x, shape.y, shape.width, shape.height};
   std::copy(shape.data.begin(), shape.data.end(), soft.data.begin());
   if (size <= 1) return soft;
+
+  // Blur the columns, and then the rows. Transposing the shape twice restores it.
   for (int direction = 0; direction < 2; ++direction) {
     SoftShape other{soft.x, soft.y, soft.width, soft.height};
     for (int pass = 0; pass < blurPasses; ++pass) {
       blurColumns(soft, other, size);
       std::swap(soft, other);
     }
-    soft = turned(soft);
+    soft = transposed(soft);
   }
   return soft;
 }
@@ -202,6 +214,15 @@ static std::array<std::uint32_t, 256> shadesOf(Color color) {
   return shades;
 }
 
+// Returns a pixel behind which a shadow was drawn, or in front of which an inner shadow was drawn.
+// `amount` is the opacity of the shadow, and `above` that of the picture that casts it. The colours
+// are added all at once. This can't overflow, because a shadow only fills what is left transparent.
+static std::uint32_t shaded(std::uint32_t pixel, std::uint32_t amount, std::uint32_t above,
+                            const std::array<std::uint32_t, 256>& shades, bool inner) {
+  if (inner) return faded(pixel, 255 - amount) + shades[share(amount, above)];
+  return pixel + shades[share(amount, 255 - above)];
+}
+
 // Draws a shadow behind a picture, or an inner shadow in front of it. `covered` is the picture
 // whose alpha decides where the shadow is visible.
 static void addShadow(Pixels& picture, const Pixels& covered, const SoftShape& soft,
@@ -214,6 +235,7 @@ static void addShadow(Pixels& picture, const Pixels& covered, const SoftShape& s
   const int bottom = std::min(picture.height(), top + soft.height);
   const float strength = static_cast<float>(shadow.strength);
   const float alpha = static_cast<float>(shadow.alpha);
+
   for (int y = std::max(0, top); y < bottom; ++y) {
     const float* row = soft.row(y - top);
     for (int x = std::max(0, left); x < right; ++x) {
@@ -222,11 +244,7 @@ static void addShadow(Pixels& picture, const Pixels& covered, const SoftShape& s
       if (amount == 0) continue;
 
       std::uint32_t& pixel = picture.at(x, y);
-      const std::uint32_t above = covered.at(x, y) >> 24;
-      if (shadow.inner)
-        pixel = faded(pixel, 255 - amount) + shades[share(amount, above)];
-      else
-        pixel += shades[share(amount, 255 - above)];
+      pixel = shaded(pixel, amount, covered.at(x, y) >> 24, shades, shadow.inner);
     }
   }
 }

@@ -3,11 +3,13 @@
 #include <GLES2/gl2ext.h>
 #include <algorithm>
 #include <cstring>
-#include <span>
 #include <utility>
 
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
+
+// The border that surrounds each copy has one pixel on each side.
+static constexpr int border = 1, borders = 2 * border;
 
 // The copies of a picture in graphics memory.
 struct Texture {
@@ -16,9 +18,9 @@ struct Texture {
         cache(cache),
         version(pixels.version()),
         context(cache.context_),
-        turn(cache.textures_.insert(cache.textures_.begin(), this)) {}
+        entry(cache.textures_.insert(cache.textures_.begin(), this)) {}
   ~Texture() {
-    cache.textures_.erase(turn);
+    cache.textures_.erase(entry);
     for (auto* copies : {&levels, &tiles}) {
       for (Copy& copy : *copies) {
         cache.bytes_ -= copy.bytes();
@@ -29,7 +31,7 @@ struct Texture {
   const Pixels& pixels;  // the owner of this object
   TextureCache& cache;
   const unsigned version, context;
-  const std::list<Texture*>::iterator turn;
+  const std::list<Texture*>::iterator entry;  // in the cache's list of all textures
   double used = 0;
   std::vector<Copy> levels, tiles;
 };
@@ -37,7 +39,9 @@ struct Texture {
 TexturePage::TexturePage(int width, int height, bool hasWhite)
     : width(width), height(height), hasWhite(hasWhite), context_(TextureCache::shared().context_) {
   ++count_;
-  shelves_.push_back({0, height, {{0, width}}});
+  const Gap wholeWidth{.x = 0, .width = width};
+  shelves_.push_back({.y = 0, .height = height, .gaps = {wholeWidth}});
+
   glGenTextures(1, &texture);
   glBindTexture(GL_TEXTURE_2D, texture);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
@@ -58,15 +62,17 @@ std::vector<TexturePage::Gap>::iterator TexturePage::gapFor(int width, Shelf& sh
   return std::ranges::find_if(shelf.gaps, [&](const Gap& gap) { return gap.width >= width; });
 }
 
-// Returns the lowest shelf with room for a picture, or the end of the shelves.
+// Returns the lowest shelf with room for a picture, or the end of the shelves. Unless `anyShelf` is
+// set, the shelf must not be much higher than the picture.
 std::vector<TexturePage::Shelf>::iterator TexturePage::shelfFor(int width, int height,
                                                                 bool anyShelf) {
+  const int highest = height + height / 4 + 8;
   auto best = shelves_.end();
   for (auto shelf = shelves_.begin(); shelf != shelves_.end(); ++shelf) {
-    const bool isTooHigh = shelf->height > height + height / 4 + 8;
-    const bool wastesSpace = isTooHigh && !anyShelf && !unused(*shelf);
-    if (shelf->height < height || wastesSpace) continue;
-    if (gapFor(width, *shelf) == shelf->gaps.end()) continue;
+    const bool hasRoom = shelf->height >= height && gapFor(width, *shelf) != shelf->gaps.end();
+    // An unused shelf is never too high, because allocate() divides it.
+    const bool isTooHigh = shelf->height > highest && !unused(*shelf);
+    if (!hasRoom || (isTooHigh && !anyShelf)) continue;
     if (best == shelves_.end() || shelf->height < best->height) best = shelf;
   }
   return best;
@@ -136,6 +142,8 @@ void TextureCache::begin(unsigned context) {
     readLimits();
   }
   uploadedLarge_ = false;
+
+  // Free the space of all copies whose pictures have changed, been destroyed or been forgotten.
   forgetUnused();
   for (Copy& copy : forgotten_) {
     if (!copy.alone()) copy.page->release(copy.place);
@@ -165,8 +173,10 @@ void TextureCache::forgetUnused() {
   }
   // Keep the pictures of the last two frames, because they may still be on the screen.
   const double stillNeeded = std::min(before_, now_ - gracePeriod);
-  while (bytes_ > budget && textures_.back()->used < stillNeeded)
-    textures_.back()->pixels.texture_ = nullptr;  // also removes it from the list
+  while (bytes_ > budget && textures_.back()->used < stillNeeded) {
+    const Pixels& leastRecent = textures_.back()->pixels;
+    leastRecent.texture_ = nullptr;  // the destructor removes the texture from the list
+  }
 }
 
 bool TextureCache::holds(const Pixels& pixels) const {
@@ -180,7 +190,8 @@ Texture& TextureCache::use(const Pixels& pixels) {
   if (!holds(pixels)) texture = std::make_shared<Texture>(pixels, *this);
   if (texture->used != now_) {
     texture->used = now_;
-    textures_.splice(textures_.begin(), textures_, texture->turn);
+    // Move it to the front, because the list begins with the most recently drawn texture.
+    textures_.splice(textures_.begin(), textures_, texture->entry);
   }
   return *texture;
 }
@@ -191,21 +202,35 @@ static Copy& at(std::vector<Copy>& copies, std::size_t index) {
   return copies[index];
 }
 
+// Returns a picture after halving its size at least once.
+static RawPicture reduced(const RawPicture& picture, int level) {
+  RawPicture smaller = picture.half();
+  for (int i = 1; i < level; ++i) smaller = smaller.half();
+  return smaller;
+}
+
 const Copy& TextureCache::find(const Pixels& pixels, int level) {
   Copy& copy = at(use(pixels).levels, level);
-  if (!copy.page) upload(copy, pixels, level);
+  if (copy.page) return copy;
+
+  if (level == 0)
+    copy = upload(pixels.raw());
+  else
+    copy = upload(reduced(pixels.raw(), level));
   return copy;
 }
 
 const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
   const int columns = pixels.width() / tileSize + 1;
-  Copy& copy = at(use(pixels).tiles, top / tileSize * columns + left / tileSize);
+  const int column = left / tileSize, row = top / tileSize;
+  Copy& copy = at(use(pixels).tiles, row * columns + column);
   if (copy.page) return copy;
-  const int width = std::min(tileSize, pixels.width() - left) + 2;
-  const int height = std::min(tileSize, pixels.height() - top) + 2;
+
+  const int width = std::min(tileSize, pixels.width() - left) + borders;
+  const int height = std::min(tileSize, pixels.height() - top) + borders;
   copy.page = std::make_shared<TexturePage>(width, height);
   copy.place = *copy.page->allocate(width, height);
-  fill(copy, pixels.raw().data, pixels.width(), left, top);
+  fill(copy, pixels.raw(), left, top);
   return copy;
 }
 
@@ -233,12 +258,13 @@ bool TextureCache::mayUpload(const Pixels& pixels, const Painter& painter) {
 // if the frame has no time left. At least one tile is uploaded in each frame.
 bool TextureCache::prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter) {
   const double across = to.width / pixels.width(), down = to.height / pixels.height();
-  const int before = uploads_;
+  const int before = uploads_;  // findTile() increases this number for each new tile
   for (int top = 0; top < pixels.height(); top += tileSize) {
     for (int left = 0; left < pixels.width(); left += tileSize) {
       const Rect tile{to.x + left * across, to.y + top * down, tileSize * across, tileSize * down};
       if (!painter.visible(tile)) continue;
-      if (uploads_ > before && painter.frameBudget() <= 0) return false;
+      const bool hasUploaded = uploads_ > before;
+      if (hasUploaded && painter.frameBudget() <= 0) return false;
       findTile(pixels, left, top);
     }
   }
@@ -248,18 +274,22 @@ bool TextureCache::prepareTiles(const Pixels& pixels, const Rect& to, const Pain
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   // Make additional pages smaller, because creating a full-size one would take several frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
-  auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
-  page->allocate(whiteSize, whiteSize);
+  constexpr bool hasWhite = true;
+  auto page = std::make_shared<TexturePage>(sharedSize_, height, hasWhite);
+
+  const TexturePage::Place corner = *page->allocate(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, format_, GL_UNSIGNED_BYTE,
-                  white.data());
+  glBindTexture(GL_TEXTURE_2D, page->texture);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, corner.x, corner.y, whiteSize, whiteSize, format_,
+                  GL_UNSIGNED_BYTE, white.data());
   return pages_.emplace_back(page);
 }
 
 // Returns a texture of its own for a picture. It doesn't need a border, because OpenGL repeats the
 // edge of a texture.
 static Copy ownTexture(int width, int height) {
-  return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
+  const TexturePage::Place place{.x = -border, .y = -border, .width = width, .height = height};
+  return {std::make_shared<TexturePage>(width - borders, height - borders), place};
 }
 
 // Returns space for a picture. The size includes its border.
@@ -273,47 +303,51 @@ Copy TextureCache::findRoom(int width, int height) {
       if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
     }
   }
-  // Give tall pictures their own texture, because a few of them would fill a new page.
-  if (!pages_.empty() && height > lowPage / 2) return ownTexture(width, height);
+  // Every page after the first is low, so a few tall pictures would fill it. Give each of them its
+  // own texture instead.
+  const bool isTall = height > lowPage / 2;
+  if (!pages_.empty() && isTall) return ownTexture(width, height);
   const auto page = newSharedPage();
   return {page, *page->allocate(width, height)};
 }
 
-// Uploads a picture after halving its size `level` times.
-void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
-  const RawPicture* picture = &pixels.raw();
-  RawPicture smaller;
-  for (int i = 0; i < level; ++i) {
-    smaller = picture->half();
-    picture = &smaller;
-  }
-  copy = findRoom(picture->width + 2, picture->height + 2);
-  fill(copy, picture->data, picture->width, 0, 0);
+Copy TextureCache::upload(const RawPicture& picture) {
+  const Copy copy = findRoom(picture.width + borders, picture.height + borders);
+  fill(copy, picture, 0, 0);
+  return copy;
 }
 
-// Uploads the part of a picture that begins at this pixel.
-void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left,
-                        int top) {
-  const int height = static_cast<int>(data.size() / width);
-  const TexturePage::Place& place = copy.place;
-  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
+// Returns the pixels of an area, which may extend beyond the picture by the border. The outermost
+// pixels of the picture are repeated there.
+static std::vector<std::uint32_t> withBorder(const RawPicture& picture,
+                                             const TexturePage::Place& area) {
+  const int left = std::max(area.x, 0), right = std::min(area.x + area.width, picture.width);
+  std::vector<std::uint32_t> pixels;
+  pixels.reserve(static_cast<std::size_t>(area.width) * area.height);
+  for (int y = area.y; y < area.y + area.height; ++y) {
+    const std::size_t nearest = std::clamp(y, 0, picture.height - 1);
+    const std::uint32_t* row = &picture.data[nearest * picture.width];
+    if (left > area.x) pixels.push_back(row[left]);
+    pixels.insert(pixels.end(), row + left, row + right);
+    if (right < area.x + area.width) pixels.push_back(row[right - 1]);
+  }
+  return pixels;
+}
+
+// Uploads the part of a picture that begins at this pixel, and is as large as its copy.
+void TextureCache::fill(const Copy& copy, const RawPicture& picture, int left, int top) {
   ++uploads_;
   bytes_ += copy.bytes();
-  if (copy.alone()) {
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, format_, GL_UNSIGNED_BYTE, data.data());
-    return;
-  }
 
-  // Repeat the outermost pixels of the picture in the border.
-  const int right = left + place.width - 2;
-  std::vector<std::uint32_t> bordered;
-  bordered.reserve(static_cast<std::size_t>(place.width) * place.height);
-  for (int y = top - 1; y < top - 1 + place.height; ++y) {
-    const auto row = data.begin() + static_cast<std::size_t>(std::clamp(y, 0, height - 1)) * width;
-    bordered.push_back(row[std::max(left - 1, 0)]);
-    bordered.insert(bordered.end(), row + left, row + right);
-    bordered.push_back(row[std::min(right, width - 1)]);
+  const auto& [x, y, width, height] = copy.place;
+  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
+  if (copy.alone()) {
+    // The texture has exactly the size of the whole picture.
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, picture.width, picture.height, format_,
+                    GL_UNSIGNED_BYTE, picture.data.data());
+  } else {
+    const auto pixels = withBorder(picture, {left - border, top - border, width, height});
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, format_, GL_UNSIGNED_BYTE,
+                    pixels.data());
   }
-  glTexSubImage2D(GL_TEXTURE_2D, 0, place.x, place.y, place.width, place.height, format_,
-                  GL_UNSIGNED_BYTE, bordered.data());
 }

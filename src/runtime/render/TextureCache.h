@@ -4,7 +4,6 @@
 #include <list>
 #include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "runtime/render/Pixels.h"
@@ -110,8 +109,8 @@ class TextureCache {
   bool mayUpload(const Pixels& pixels, const Painter& painter);
   bool prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter);
   Texture& use(const Pixels& pixels);
-  void fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left, int top);
-  void upload(Copy& copy, const Pixels& pixels, int level);
+  Copy upload(const RawPicture& picture);
+  void fill(const Copy& copy, const RawPicture& picture, int left, int top);
   Copy findRoom(int width, int height);
   std::shared_ptr<TexturePage> newSharedPage();
 

@@ -17,7 +17,7 @@ constexpr int BYTES_PER_SAMPLE = 4;  // 16 bits for each side
 
 std::atomic<bool> isOpen;
 std::array<unsigned, CHANNELS> turns;  // number of sounds that each channel has played
-// The mixer plays this silence, and an effect replaces it with the decoded sound.
+// The mixer plays this silence again and again, and an effect replaces it with the decoded sound.
 std::array<std::uint8_t, 4096> silence;
 
 // Decodes an MP3 file piece by piece into 16-bit stereo.
@@ -144,9 +144,13 @@ void deleteStream(int, void* stream) { delete static_cast<Stream*>(stream); }
 
 }  // namespace
 
+// The channel's next turn begins, so earlier playbacks on the same channel no longer control it.
 Playback::Playback(int channel) : channel_(channel), turn_(++turns[channel]) {}
 
-bool Playback::playing() const { return turns[channel_] == turn_ && Mix_Playing(channel_); }
+bool Playback::playing() const {
+  const bool isItsTurn = turns[channel_] == turn_;  // no later sound is using the channel
+  return isItsTurn && Mix_Playing(channel_);
+}
 
 void Playback::setVolume(double volume) {
   volume_ = std::clamp(volume, 0.0, 1.0);
@@ -165,9 +169,11 @@ void Sound::open() {
   static SDL_sem* const opened = SDL_CreateSemaphore(0);
   SDL_Thread* const thread = SDL_CreateThread(runOpenDevice, "sound", opened);
 
+  // Detaching a thread that is about to end can crash, so do this only if it is still waiting for
+  // the sound server.
   const bool openedInTime = SDL_SemWaitTimeout(opened, 3000) == 0;
   if (openedInTime)
-    SDL_WaitThread(thread, nullptr);  // detaching a thread that is about to end can crash
+    SDL_WaitThread(thread, nullptr);
   else
     SDL_DetachThread(thread);
 }
@@ -182,11 +188,12 @@ Sound Sound::read(std::string_view file) {
   Sound sound;
   sound.file_ = std::make_shared<const std::string>(file);
   constexpr bool loop = false;
-  const double length = Stream(sound.file_, loop).length();
-  if (!(length > 0)) throw std::runtime_error("unreadable MP3 file");
+  const double samples = Stream(sound.file_, loop).length();
+  if (!(samples > 0)) throw std::runtime_error("unreadable MP3 file");
 
+  // The mixer repeats a short silence until the sound has ended. See play().
   constexpr std::size_t samplesPerRound = silence.size() / BYTES_PER_SAMPLE;
-  sound.rounds_ = int(std::ceil(length / samplesPerRound));
+  sound.rounds_ = int(std::ceil(samples / samplesPerRound));
   return sound;
 }
 
@@ -197,7 +204,9 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
   const int channel = Mix_GroupAvailable(anyGroup);
   if (channel < 0) return nullptr;  // all channels are busy
 
-  // Register the effect before the channel starts. Otherwise, there would be a short silence first.
+  // A chunk contains decoded samples. To decode the file piece by piece instead, let the mixer play
+  // silence, which an effect replaces with the sound. Register the effect before the channel
+  // starts. Otherwise, a little of the silence would be heard first.
   Mix_RegisterEffect(channel, playStream, deleteStream, new Stream(file_, loop));
   constexpr int forever = -1;
   static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};

@@ -9,9 +9,11 @@ static std::size_t bytesOf(const Pixels& pixels) {
   return std::size_t{4} * pixels.width() * pixels.height();
 }
 
-static std::size_t allBytes = 0;  // size of all decoded pictures
+// Size of all decoded pictures. decode() adds the bytes of a picture, and the destructor subtracts
+// them.
+static std::size_t pictureBytes = 0;
 
-PictureFile::~PictureFile() { allBytes -= decodedBytes(); }
+PictureFile::~PictureFile() { pictureBytes -= decodedBytes(); }
 
 std::size_t PictureFile::decodedBytes() const { return pixels_ ? bytesOf(*pixels_) : 0; }
 
@@ -24,7 +26,7 @@ std::size_t FigureFile::decodedBytes() const {
 
 // Halves a picture until it needs at most a quarter of the memory that is left.
 static RawPicture shrunkToFit(RawPicture picture) {
-  const std::size_t free = Budget::pictures - std::min(allBytes, Budget::pictures);
+  const std::size_t free = Budget::pictures - std::min(pictureBytes, Budget::pictures);
   const std::size_t pixelsLeft = free / 4;  // with four bytes each
   const std::size_t limit = std::max<std::size_t>(pixelsLeft / 4, 1);
   while (picture.data.size() > limit) picture = picture.half();
@@ -38,7 +40,7 @@ void PictureFile::decode(const Bytes& bytes) {
       [this](RawPicture decoded) {
         RawPicture picture = shrunkToFit(std::move(decoded));
         if (picture.width) pixels_ = make<Pixels>(std::move(picture));
-        allBytes += decodedBytes();
+        pictureBytes += decodedBytes();
         end(bool(pixels_));
       });
 }

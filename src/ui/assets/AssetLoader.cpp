@@ -13,8 +13,8 @@ namespace {
 // down.
 constexpr std::size_t budget = 128 << 20;
 
-// A cached file. `kept` is null after the cache has released the file. `file` remains valid as long
-// as the file is shown.
+// A cached file. `kept` keeps it in memory until the cache needs the space. After that, `file`
+// still finds it as long as it is shown.
 template <class File>
 struct Cached {
   Weak<File> file;
@@ -55,14 +55,17 @@ void trim() {
 template <class File>
 Ref<File> file(const std::string& path, bool loadLocal) {
   static std::uint64_t requestCount = 0;
+  ++requestCount;
+
   Cached<File>& cached = files<File>()[path];
   Ref<File> file = cached.file.get();
   if (!file) {
     file = make<File>(path, loadLocal);
-    file->on(event::complete, nullptr, [] { trim<File>(); });
+    file->on(event::complete, nullptr, [] { trim<File>(); });  // it may need the space of others
   }
 
-  cached = {.file = file, .kept = file, .lastRequest = ++requestCount};
+  // Keep the file in memory again, even if trim() had released it.
+  cached = {.file = file, .kept = file, .lastRequest = requestCount};
   file->load();
   return file;
 }
@@ -73,8 +76,19 @@ bool isCached(const std::string& path) {
   return cached != files<File>().end() && cached->second.file;
 }
 
-std::int64_t bytesLoaded(const ContentFile& file) {
-  return static_cast<std::int64_t>(file.bytesLoaded());
+// Removes the files that were installed with the game, and all entries whose file is gone.
+template <class File>
+void forgetInstalled(std::map<std::string, Cached<File>>& files) {
+  for (auto entry = files.begin(); entry != files.end();) {
+    const ContentFile* file = entry->second.file.get();
+    const bool isInstalled = file && file->local();
+    if (isInstalled) ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file->bytesLoaded());
+
+    if (!file || isInstalled)
+      entry = files.erase(entry);
+    else
+      ++entry;
+  }
 }
 
 }  // namespace
@@ -112,9 +126,13 @@ Ref<Asset> AssetLoader::getFigure(const AssetPath& art) {
   const bool isPicture = dynamic_cast<DisplayAsset*>(figure.get());
   if (!isPicture) return figure;
 
-  whenLoaded(figure, figure, [picture = figure.get()] {
+  // A centred picture reaches half its height below the origin. Move it up, so that it stands
+  // there.
+  const auto moveUp = [picture = figure.get()] {
     if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());
-  });
+  };
+  const Object* listener = figure;
+  whenLoaded(figure, listener, moveUp);
   return figure;
 }
 
@@ -140,15 +158,5 @@ void AssetLoader::clearFailures() {
 }
 
 void AssetLoader::clearLocalCache() {
-  const auto isLocal = [](const auto& entry) {
-    const ContentFile* file = entry.second.file.get();
-    return file && file->local();
-  };
-  const auto isGone = [](const auto& entry) { return !entry.second.file; };
-  eachKind([&](auto& files) {
-    for (const auto& entry : files) {
-      if (isLocal(entry)) ContentFile::allBytesLoaded -= bytesLoaded(*entry.second.file.get());
-    }
-    std::erase_if(files, [&](const auto& entry) { return isGone(entry) || isLocal(entry); });
-  });
+  eachKind([](auto& files) { forgetInstalled(files); });
 }

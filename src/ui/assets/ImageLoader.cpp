@@ -8,6 +8,41 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
+namespace {
+
+Ref<Asset> load(const std::string& url, const ImageLoader::Options& options) {
+  if (AssetPath::urlIsSWF(url)) return AssetLoader::getSWFAsset(url, options.loadLocal);
+  return AssetLoader::getDisplayAsset(url,
+                                      {.center = options.center, .loadLocal = options.loadLocal});
+}
+
+// Returns the centre of a box whose anchor is at the origin, in units of half the box's size.
+Point centerFor(ImageLoader::Anchor anchor) {
+  switch (anchor) {
+    case ImageLoader::ANCHOR_CENTER:
+      return {0, 0};
+    case ImageLoader::ANCHOR_TOP_LEFT:
+      return {1, 1};
+    case ImageLoader::ANCHOR_TOP_MIDDLE:
+      return {0, 1};
+    case ImageLoader::ANCHOR_TOP_RIGHT:
+      return {-1, 1};
+    case ImageLoader::ANCHOR_LEFT_MIDDLE:
+      return {1, 0};
+    case ImageLoader::ANCHOR_RIGHT_MIDDLE:
+      return {-1, 0};
+    case ImageLoader::ANCHOR_BOTTOM_LEFT:
+      return {1, -1};
+    case ImageLoader::ANCHOR_BOTTOM_MIDDLE:
+      return {0, -1};
+    case ImageLoader::ANCHOR_BOTTOM_RIGHT:
+      return {-1, -1};
+  }
+  return {0, 0};
+}
+
+}  // namespace
+
 ImageLoader::ImageLoader(const std::string& url, const Options& options)
     : url_(url),
       width_(options.width),
@@ -19,14 +54,13 @@ ImageLoader::ImageLoader(const std::string& url, const Options& options)
   DisplayObject& box = child("imagePlaceholder");
   if (width_ > 0) box.setWidth(width_);
   if (height_ > 0) box.setHeight(height_);
-  loading_ = &child("loadingCircle");
-  fitLoading();
+  // If the box takes its size from the art, place() applies the anchor.
   if (width_ > 0 && height_ > 0) applyAnchor();
 
-  if (AssetPath::urlIsSWF(url))
-    asset_ = AssetLoader::getSWFAsset(url, options.loadLocal);
-  else
-    asset_ = AssetLoader::getDisplayAsset(url, {options.center, options.loadLocal});
+  loading_ = &child("loadingCircle");
+  fitLoading();
+
+  asset_ = load(url, options);
   if (asset_ && !asset_->loaded()) {
     Util::fadeInAfterMoment(loading_);
     asset_->once(event::complete, this, &ImageLoader::place);
@@ -44,6 +78,7 @@ void ImageLoader::fitLoading() {
   loading_->setSize(size, size);
 }
 
+// Shows the art in the place of the loading circle. Without any art, only removes the circle.
 void ImageLoader::place() {
   DisplayObject& box = child("imagePlaceholder");
   if (asset_ && keepRatio_)
@@ -67,12 +102,8 @@ void ImageLoader::place() {
 
 void ImageLoader::applyAnchor() {
   if (anchor_ == ANCHOR_CENTER) return;
-  // Offsets from the parent's origin to the centre of the box, in units of half the box's size and
-  // in the order of `Anchor`.
-  static constexpr Point middles[] = {{0, 0}, {1, 1},  {-1, 1}, {1, -1}, {-1, -1},
-                                      {0, 1}, {-1, 0}, {0, -1}, {1, 0}};
-  const Point& middle = middles[anchor_];
-  setPosition(middle.x * width_ / 2, middle.y * height_ / 2);
+  const Point center = centerFor(anchor_);
+  setPosition(center.x * width_ / 2, center.y * height_ / 2);
 }
 
 void ImageLoader::removeLoading() {

@@ -10,8 +10,8 @@
 // progress even on a busy screen.
 constexpr double overtime = 5;
 
-// Draws the frames of an asset from `frame` on. When the frame budget is used up, returns false and
-// sets `frame` to the next one to draw.
+// Draws the frames of an asset from `frame` on, so that they are ready in graphics memory. When the
+// screen has no time left for this, returns false and sets `frame` to the next one to draw.
 static bool drawFrames(Painter& painter, const Asset& asset, int& frame) {
   auto* clip = dynamic_cast<Clip*>(asset.object());
   const int frames = clip ? clip->frames() : 1;
@@ -38,23 +38,23 @@ void Rehearsal::rehearse(const AssetPath& art, double scale) {
   asset.setScale(scale);
 }
 
-// The first pass hands slow work to background threads, and the second pass draws the results. Both
-// continue in the next frame when the frame budget is used up.
+// Draws each asset twice, unless the first pass has left no work to background threads. The second
+// pass draws the results of that work. Assets that are done are hidden.
 void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
-    if (!asset.loaded() || !asset.visible()) continue;
+    const bool isDone = !asset.visible();
+    if (isDone || !asset.loaded()) continue;
 
     Progress& progress = progress_[&asset];
-    const bool waitsForResults =
-        progress.secondPass && progress.frame == 1 && Background::running();
-    if (waitsForResults) continue;
+    const bool beginsSecondPass = progress.secondPass && progress.frame == 1;
+    if (beginsSecondPass && Background::running()) continue;  // wait for the results
 
     const bool allDrawn = drawFrames(painter, asset, progress.frame);
-    if (!allDrawn) return;
-    progress.frame = 1;
-    const bool isDone = progress.secondPass || !Background::running();
-    progress.secondPass = true;
-    if (isDone) asset.setVisible(false);
+    if (!allDrawn) return;  // the next frame of the screen continues here
+
+    const bool needsSecondPass = !progress.secondPass && Background::running();
+    progress = {.frame = 1, .secondPass = true};
+    if (!needsSecondPass) asset.setVisible(false);
   }
 }

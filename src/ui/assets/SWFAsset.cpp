@@ -44,15 +44,18 @@ void SWFAsset::playAnimation(std::string_view label, const AnimationOptions& opt
   const bool exists = span.first != 0;
   if (playing_ || !exists) return;
 
-  clip()->goStop(options.randomFrame ? Util::randomInt(span.first, span.last) : span.first);
-  start(name, span, options.loop, options.speed == 1 ? Pace::own : Pace::factor);
+  const int first = options.randomFrame ? Util::randomInt(span.first, span.last) : span.first;
+  clip()->goStop(first);
   endLabel_ = options.endLabel;
-  if (pace_ == Pace::own) {
+  if (options.speed == 1) {
+    start(name, span, options.loop, Pace::own);
     clip()->play();
   } else {
+    start(name, span, options.loop, Pace::factor);
     speed_ = options.speed;
     position_ = clip()->frame();
-    timer_ = Timer::every(1000.0 / 30, this, [this] { stepTimer(); });
+    constexpr double interval = 1000.0 / 30;  // milliseconds
+    timer_ = Timer::every(interval, this, [this] { stepTimer(); });
   }
   animationBegun(options);
 }
@@ -76,7 +79,8 @@ void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace
   loop_ = loop;
   pace_ = pace;
   clock_ = Loop::now();
-  if (pace != Pace::factor) Loop::phases().on(event::frame, this, &SWFAsset::step);
+  const bool hasTimer = pace == Pace::factor;  // which calls stepTimer() instead
+  if (!hasTimer) Loop::phases().on(event::frame, this, &SWFAsset::step);
 }
 
 void SWFAsset::stopAnimation() {
@@ -94,6 +98,7 @@ void SWFAsset::forceStopAnimation() {
   if (clip()) clip()->goStop(1);
 }
 
+// Returns the time since the last call, in milliseconds.
 double SWFAsset::elapsed() {
   const double before = clock_;
   clock_ = Loop::now();
@@ -105,17 +110,20 @@ bool SWFAsset::atEnd() const {
   return frame < span_.first || frame > span_.last || frame == clip()->frames();
 }
 
+// Called in each frame. A clip that plays at its own pace moves by itself, so only its end matters.
 void SWFAsset::step() {
   if (pace_ == Pace::fixed) {
     leftOver_ += elapsed();
     const int frames = toInt(leftOver_ / frameTime_);
     if (frames > 0) clip()->goStop(std::min(clip()->frame() + frames, clip()->frames()));
-    leftOver_ = std::max(0.0, leftOver_ - frames * frameTime_);
+    leftOver_ = std::max(0.0, leftOver_ - frames * frameTime_);  // not negative after rounding
   }
   if (atEnd()) end();
 }
 
 void SWFAsset::stepTimer() {
+  // At 30 frames per second, this counts 30 ms as a frame instead of 33 ms. So an animation whose
+  // speed isn't 1 plays a little faster than its speed says.
   position_ += speed_ * elapsed() / Loop::frameRate();
   const bool isAtLastFrame = clip()->frame() == clip()->frames();
   if (isAtLastFrame) return end();
@@ -135,11 +143,10 @@ void SWFAsset::end() {
   }
   clip()->goStop(span_.last);
   const std::string next = endLabel_;
-  const bool own = pace_ == Pace::own;
   stopAnimation();
-  // At any other pace, the callback runs when the next animation starts.
-  if (own) animationEnded();
-  if (!next.empty()) playAnimation(next);
+  // At any other pace, animationBegun() calls the callback when the next animation starts.
+  if (pace_ == Pace::own) animationEnded();
+  if (!next.empty()) playAnimation(next);  // does nothing if the callback has started another one
 }
 
 double SWFAsset::getAnimationLength(std::string_view label) const {
