@@ -125,7 +125,7 @@ TEST_F(Music, FadesOutIfNextTrackIsUnknown) {
   EXPECT_THAT(volumes(), IsEmpty());
 }
 
-TEST_F(Audio, TrackReplacedWhileLoadingNeverStarts) {
+TEST_F(Audio, OnlyOneTrackStartsIfAnotherReplacedItWhileLoading) {
   MusicBook::init();
   AudioManager::playMusic("theme");
   AudioManager::playMusic("Menu");
@@ -169,18 +169,19 @@ class Outage : public Audio {
     MusicBook::init();
     unavailable = true;
   }
-  static void waitUntilRequestsHaveFailed() {
-    for (int i = 0; i < 40; ++i) settle();
+  // A file is requested again for ten seconds. After that, its loading has failed.
+  static void passTwentySeconds() {
+    for (int i = 0; i < 40; ++i) settle();  // half a second each
   }
 };
 
 TEST_F(Outage, CausesNoLateEffects) {
   AudioManager::playClick();
-  waitUntilRequestsHaveFailed();
+  passTwentySeconds();
   const int requests = asked(click);
 
-  unavailable = false;
-  waitUntilRequestsHaveFailed();
+  unavailable = false;  // the outage is over
+  passTwentySeconds();
 
   EXPECT_EQ(asked(click), requests);
   EXPECT_THAT(volumes(), IsEmpty());
@@ -188,22 +189,22 @@ TEST_F(Outage, CausesNoLateEffects) {
 
 TEST_F(Outage, LetsEffectsLoadAgainWhenTheyAreNeeded) {
   AudioManager::playClick();
-  waitUntilRequestsHaveFailed();
+  passTwentySeconds();
   const int requests = asked(click);
 
   AudioManager::playClick();
-  waitUntilRequestsHaveFailed();
+  passTwentySeconds();
 
   EXPECT_EQ(asked(click), requests + 1);
 }
 
 TEST_F(Outage, LetsMusicStartAfterwards) {
   AudioManager::playMusic("theme");
-  waitUntilRequestsHaveFailed();
+  passTwentySeconds();
 
   unavailable = false;
   AudioManager::playMusic("theme");
-  waitUntilRequestsHaveFailed();
+  passTwentySeconds();
 
   EXPECT_THAT(volumes(), ElementsAre(50));
 }

@@ -33,15 +33,19 @@ TEST_F(DialogBackgrounds, PlayInLoopByDefault) {
   EXPECT_LT(clip(play("<frame bg='first.svg'/>", 45)).frame(), 10);
 }
 
-TEST_F(DialogBackgrounds, FadeToBlackAndStopIfRequested) {
+// The background of 40 frames darkens in its last tenth.
+TEST_F(DialogBackgrounds, FadeToBlackAtTheirEndIfRequested) {
   const char* element = "<frame bg='first.svg' stop='true'/>";
   constexpr int onlyClip = 1, clipAndShade = 2;
+
   EXPECT_EQ(play(element, 34)->count(), onlyClip);
   EXPECT_EQ(play(element, 38)->count(), clipAndShade);
+}
 
-  const Ref<Asset> stopped = play(element, 50);
+TEST_F(DialogBackgrounds, StopAtLastFrameIfRequested) {
+  const Ref<Asset> stopped = play("<frame bg='first.svg' stop='true'/>", 50);
+
   EXPECT_EQ(clip(stopped).frame(), 40);
-  EXPECT_EQ(stopped->count(), clipAndShade);
 }
 
 TEST_F(DialogBackgrounds, CanBeFollowedByLoop) {

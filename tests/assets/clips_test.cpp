@@ -5,7 +5,10 @@ namespace {
 
 constexpr double frame = 1000.0 / 30;
 
+constexpr int attackStart = 21, attackEnd = 40;
+
 // A clip with three animations: "idle" in frames 1 to 20, "attack" in 21 to 40, "hit" in 41 to 60.
+// Each of them lasts two thirds of a second.
 class Clips : public Host {
  protected:
   Clips() {
@@ -17,6 +20,10 @@ class Clips : public Host {
     EXPECT_TRUE(asset->clip());
   }
   int shownFrame() const { return asset->clip()->frame(); }
+  // Returns the animation to which the shown frame belongs, even if nothing is playing.
+  std::string shownAnimation() const { return asset->getCurrentLabel(); }
+  // Returns the animation that is playing, or an empty text.
+  std::string playing() const { return asset->label(); }
 
   const std::string path = "zembo_assets/swfs/pets/hero.svg";
   Ref<SWFAsset> asset;
@@ -46,14 +53,14 @@ TEST_F(Clips, PlayNextAnimationAfterTheFirst) {
                        {.loop = false, .endLabel = "idle", .onComplete = [&] { ++completed; }});
   Loop::step(19 * frame);
   EXPECT_EQ(completed, 0);
-  EXPECT_EQ(asset->getCurrentLabel(), "attack");
+  EXPECT_EQ(playing(), "attack");
 
   Loop::step(2 * frame);
   EXPECT_EQ(completed, 1);
-  EXPECT_EQ(asset->label(), "idle");
+  EXPECT_EQ(playing(), "idle");
 
   Loop::step(1000);  // the second animation repeats
-  EXPECT_EQ(asset->getCurrentLabel(), "idle");
+  EXPECT_EQ(shownAnimation(), "idle");
   EXPECT_EQ(completed, 1);
 }
 
@@ -62,7 +69,7 @@ TEST_F(Clips, IgnoreAnotherAnimationWhilePlaying) {
 
   asset->playAnimation("hit");
 
-  EXPECT_EQ(asset->label(), "attack");
+  EXPECT_EQ(playing(), "attack");
 }
 
 TEST_F(Clips, StopAtEndOfLastAnimation) {
@@ -72,24 +79,29 @@ TEST_F(Clips, StopAtEndOfLastAnimation) {
   EXPECT_EQ(shownFrame(), 60);
 }
 
-TEST_F(Clips, RepeatLastAnimationUntilTheyAreStopped) {
+TEST_F(Clips, RepeatTheirAnimationUntilTheyAreStopped) {
   asset->playAnimation("hit");
-  Loop::step(1000);
-  EXPECT_EQ(asset->getCurrentLabel(), "hit");
-  EXPECT_EQ(asset->label(), "hit");
+  Loop::step(1000);  // longer than the animation
+  EXPECT_EQ(shownAnimation(), "hit");
+  EXPECT_EQ(playing(), "hit");
 
   asset->forceStopAnimation();
   EXPECT_EQ(shownFrame(), 1);
 }
 
+TEST_F(Clips, CanPlayFaster) {
+  asset->playAnimation("attack", {.speed = 2});
+  Loop::step(5 * frame);
+
+  EXPECT_NEAR(shownFrame(), attackStart + 2 * 5, 2);
+}
+
+// At any speed but 1, the end of an animation is reported late.
 TEST_F(Clips, CompleteAtChangedSpeedOnlyWhenNextAnimationStarts) {
   asset->playAnimation("attack", {.loop = false, .speed = 2, .onComplete = [&] { ++completed; }});
-  Loop::step(5 * frame);
-  EXPECT_NEAR(shownFrame(), 21 + 2 * 5, 2);
-
-  Loop::step(10 * frame);
-  EXPECT_EQ(asset->label(), "");
-  EXPECT_EQ(shownFrame(), 40);
+  Loop::step(1000);
+  EXPECT_EQ(playing(), "");
+  EXPECT_EQ(shownFrame(), attackEnd);
   EXPECT_EQ(completed, 0);
 
   asset->playAnimation("idle");
@@ -100,11 +112,11 @@ TEST_F(Clips, FollowClockAtFixedFrameRate) {
   constexpr double framesPerSecond = 10;
   asset->playAnimationFPS("attack", framesPerSecond);
   Loop::step(1040);
-  EXPECT_EQ(shownFrame(), 21 + 10);
+  EXPECT_EQ(shownFrame(), attackStart + 10);
 
   Loop::step(2000);
-  EXPECT_EQ(shownFrame(), 40);
-  EXPECT_EQ(asset->label(), "");
+  EXPECT_EQ(shownFrame(), attackEnd);
+  EXPECT_EQ(playing(), "");
 }
 
 TEST_F(Clips, ShowOneFramePerSecondIfRateIsZero) {
@@ -117,7 +129,7 @@ TEST_F(Clips, ShowOneFramePerSecondIfRateIsZero) {
 TEST_F(Clips, MustKnowExactLabelForFixedFrameRate) {
   asset->playAnimationFPS("Attack", 10);
 
-  EXPECT_EQ(asset->label(), "");
+  EXPECT_EQ(playing(), "");
 }
 
 TEST_F(Clips, KnowLengthsOfTheirAnimations) {
@@ -136,8 +148,8 @@ TEST_F(Clips, CanStartAtRandomFrames) {
     asset->stopAnimation();
   }
 
-  EXPECT_GE(*starts.begin(), 21);
-  EXPECT_LE(*starts.rbegin(), 40);
+  EXPECT_GE(*starts.begin(), attackStart);
+  EXPECT_LE(*starts.rbegin(), attackEnd);
   EXPECT_GT(starts.size(), 10);
 }
 

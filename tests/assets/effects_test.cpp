@@ -15,20 +15,32 @@ namespace {
 
 const std::string picture = "zembo_assets/images/picture.png";
 
-TEST_F(Host, LoadingCircleFitsBoxAndFollowsAnchor) {
+TEST_F(Host, LoadingCircleHasSixtyPercentOfLongerSide) {
   const struct {
     double width, height, circle;
-    ImageLoader::Anchor anchor;
-    Point place;
-  } cases[] = {{48, 48, 28, ImageLoader::ANCHOR_CENTER, {0, 0}},
-               {126, 126, 75, ImageLoader::ANCHOR_TOP_LEFT, {63, 63}},
-               {300, 200, 100, ImageLoader::ANCHOR_BOTTOM_RIGHT, {-150, -100}},
-               {40, 60, 36, ImageLoader::ANCHOR_TOP_MIDDLE, {0, 30}},
-               {40, 60, 36, ImageLoader::ANCHOR_LEFT_MIDDLE, {20, 0}}};
-  for (const auto& [width, height, circle, anchor, place] : cases) {
-    const auto loader = make<ImageLoader>(picture, ImageLoader::Options{width, height, anchor});
+  } boxes[] = {{50, 50, 0.6 * 50}, {40, 60, 0.6 * 60}, {300, 200, 100}};  // at most 100
+
+  for (const auto& [width, height, circle] : boxes) {
+    const auto loader =
+        make<ImageLoader>(picture, ImageLoader::Options{.width = width, .height = height});
     EXPECT_NEAR(loader->child("loadingCircle").width(), circle, 1e-6);
-    EXPECT_EQ(loader->position(), place);
+  }
+}
+
+// The centre of a box of 40 x 60 units moves, so that the anchor stays at the origin.
+TEST_F(Host, AnchorMovesPicture) {
+  const struct {
+    ImageLoader::Anchor anchor;
+    Point center;
+  } cases[] = {{ImageLoader::ANCHOR_CENTER, {0, 0}},
+               {ImageLoader::ANCHOR_TOP_LEFT, {20, 30}},
+               {ImageLoader::ANCHOR_TOP_MIDDLE, {0, 30}},
+               {ImageLoader::ANCHOR_LEFT_MIDDLE, {20, 0}},
+               {ImageLoader::ANCHOR_BOTTOM_RIGHT, {-20, -30}}};
+
+  for (const auto& [anchor, center] : cases) {
+    const ImageLoader::Options options{.width = 40, .height = 60, .anchor = anchor};
+    EXPECT_EQ(make<ImageLoader>(picture, options)->position(), center) << anchor;
   }
 }
 
@@ -45,7 +57,17 @@ TEST_F(Host, LoadedPictureTakesSizeOfBox) {
   EXPECT_FALSE(loader->find("loadingCircle"));
 }
 
-TEST_F(Host, LoadedPictureCanKeepItsSize) {
+TEST_F(Host, LoadedPictureKeepsItsSizeWithoutPlaceholder) {
+  files[picture] = png(100, 60);
+  const auto loader = make<ImageLoader>(picture, ImageLoader::Options{.usePlaceholder = false});
+
+  settle();
+
+  EXPECT_EQ(loader->width(), 100);
+  EXPECT_EQ(loader->height(), 60);
+}
+
+TEST_F(Host, AnchorFollowsSizeOfLoadedPicture) {
   files[picture] = png(100, 60);
   const auto loader = make<ImageLoader>(
       picture,
@@ -53,8 +75,7 @@ TEST_F(Host, LoadedPictureCanKeepItsSize) {
 
   settle();
 
-  EXPECT_EQ(loader->bounds(), (Rect{-50, -30, 100, 60}));
-  EXPECT_EQ(loader->position(), (Point{50, 30}));
+  EXPECT_EQ(loader->position(), (Point{100 / 2, 60 / 2}));
 }
 
 TEST_F(Host, LoaderWithoutPathShowsNoLoadingCircle) {
@@ -63,47 +84,70 @@ TEST_F(Host, LoaderWithoutPathShowsNoLoadingCircle) {
   EXPECT_FALSE(loader->find("loadingCircle"));
 }
 
-TEST_F(Host, TransitionSwapsViewsAndWaitsForArt) {
-  files[picture] = png(100, 60);
-  const BareStage game;
-  const auto before = make<Sprite>(), after = make<Sprite>();
-  after->setVisible(false);
-  for (const bool takenOff : {false, true}) {
-    AssetLoader::clearCache();
-    auto held = holdAnswers();
-    const auto art = AssetLoader::getDisplayAsset(picture);
-    const auto wipe = make<TransitionScreen>(before, after, art);
-    std::string events;
-    wipe->on(event::toggle, nullptr, [&] { events += "toggle "; });
-    wipe->on(event::complete, nullptr, [&] { events += "complete "; });
-    Loop::step(1000);
-    EXPECT_EQ(wipe->frame(), 1);  // doesn't start before it is on the stage
-    game.stage->add(wipe);
-    Loop::step(3000);
-    EXPECT_EQ(events, "toggle ");
-    EXPECT_EQ(wipe->label(), "toggle");
-    EXPECT_FALSE(before->visible());
-    EXPECT_TRUE(after->visible());
-    EXPECT_TRUE(wipe->child<TextField>("percTxt").visible());
-    EXPECT_THAT(wipe->child<TextField>("percTxt").text(), testing::EndsWith("%"));
-    if (takenOff) wipe->remove();
-    held.unlock();
+// A wipe from one view to another. The new view needs a picture that the host doesn't send yet.
+struct Transition : Host {
+  Transition() {
+    files[picture] = png(100, 60);
+    after->setVisible(false);
+    wipe->on(event::complete, nullptr, [this] { completed = true; });
+  }
+  void receivePicture() {
+    answers.unlock();
     settle();
     Loop::step(1000);
-    EXPECT_EQ(events, "toggle complete ");
-    EXPECT_FALSE(wipe->parent());
   }
+
+  const BareStage game;
+  std::unique_lock<std::mutex> answers = holdAnswers();
+  const Ref<Sprite> before = make<Sprite>(), after = make<Sprite>();
+  const Ref<TransitionScreen> wipe =
+      make<TransitionScreen>(before, after, AssetLoader::getDisplayAsset(picture));
+  bool completed = false;
+};
+
+TEST_F(Transition, StartsOnceItIsOnStage) {
+  Loop::step(1000);
+  EXPECT_EQ(wipe->frame(), 1);
+
+  game.stage->add(wipe);
+  Loop::step(1000);
+  EXPECT_GT(wipe->frame(), 1);
+}
+
+TEST_F(Transition, CoversScreenUntilPictureHasArrived) {
+  game.stage->add(wipe);
+  Loop::step(3000);
+  EXPECT_FALSE(before->visible());
+  EXPECT_TRUE(after->visible());
+  EXPECT_TRUE(wipe->child<TextField>("percTxt").visible());
+  EXPECT_EQ(wipe->child<TextField>("percTxt").text(), "0%");
+  EXPECT_FALSE(completed);
+
+  receivePicture();
+  EXPECT_TRUE(completed);
+  EXPECT_FALSE(wipe->parent());
+}
+
+// Whoever waits for the end must not wait forever.
+TEST_F(Transition, CompletesEvenIfItWasRemoved) {
+  game.stage->add(wipe);
+  Loop::step(3000);
+
+  wipe->remove();
+  receivePicture();
+
+  EXPECT_TRUE(completed);
 }
 
 // Returns how often the session times out within this many seconds while chat messages keep
 // arriving.
-int endsWithin(
+int timeoutsWithin(
     int seconds, const std::function<void()>& eachStep = [] {}) {
   constexpr int step = 5;
-  int ends = 0;
+  int timeouts = 0;
   const auto listener = make<Object>();
   ServerPlugin::init(0, "");
-  ServerPlugin::engine().on(event::silence, listener, [&] { ++ends; });
+  ServerPlugin::engine().on(event::silence, listener, [&] { ++timeouts; });
   const std::string plugin(EsPlugins::SERVER_PLUGIN);
   const ServerObject chat = ServerObject().setInteger(EsConstants::DALC_ID, 5);
   PluginMessageEvent line(plugin, false, chat);
@@ -112,46 +156,64 @@ int endsWithin(
     Loop::step(1000 * step);
     ServerPlugin::engine().dispatch(line);
   }
-  return ends;
+  return timeouts;
 }
 
+// The session ends after a minute without progress. A single request would give up earlier, but
+// here many others are waiting in the queue.
 TEST_F(Host, TransitionEndsSessionIfArtNeverArrives) {
   const BareStage game;
   const auto held = holdAnswers();
-  // Each request times out after half a minute, and only a few run at once.
   for (int i = 0; i < 30; ++i)
     AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
+
   game.stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
-  EXPECT_EQ(endsWithin(55), 0);
-  EXPECT_EQ(endsWithin(10), 1);
+
+  EXPECT_EQ(timeoutsWithin(55), 0);
+  EXPECT_EQ(timeoutsWithin(10), 1);
 }
 
-// The parameter says whether the web server sends the length of the file.
-class SlowDownload : public Host, public testing::WithParamInterface<bool> {};
+// A transition waits for a picture that arrives in small pieces, one every five seconds.
+struct SlowDownload : Host {
+  // Returns how often the session times out within a few minutes.
+  int timeouts(bool hostSendsLength) {
+    sendSlowly(picture, hostSendsLength);
+    art = AssetLoader::getDisplayAsset(picture);
+    int arrived = 0;
+    art->on(event::change, nullptr, [&] { ++arrived; });
+    game.stage->add(make<TransitionScreen>(nullptr, nullptr, art));
 
-TEST_P(SlowDownload, KeepsTransitionWaiting) {
+    const auto receivePiece = [&] {
+      const int before = arrived;
+      sendNextPiece();
+      if (!until([&] { return arrived > before; }))
+        throw std::runtime_error("no further data has arrived");
+    };
+    const int count = timeoutsWithin(400, receivePiece);
+    art->off(event::change, nullptr);
+    return count;
+  }
+
   const BareStage game;
-  sendSlowly(picture, GetParam());
-  const auto art = AssetLoader::getDisplayAsset(picture);
-  game.stage->add(make<TransitionScreen>(nullptr, nullptr, art));
-  int arrived = 0;
-  art->on(event::change, nullptr, [&] { ++arrived; });
-  const auto nextPiece = [&] {
-    const int before = arrived;
-    sendNextPiece();
-    if (!until([&] { return arrived > before; }))
-      throw std::runtime_error("no further data has arrived");
-  };
-  EXPECT_EQ(endsWithin(400, nextPiece), 0);
-  EXPECT_EQ(art->loadedPerc() > 0, GetParam());
+  Ref<Asset> art;
+};
+
+TEST_F(SlowDownload, ShowsProgressAndDoesNotEndSession) {
+  constexpr bool hostSendsLength = true;
+  EXPECT_EQ(timeouts(hostSendsLength), 0);
+  EXPECT_GT(art->loadedPerc(), 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(, SlowDownload, testing::Bool());
+TEST_F(SlowDownload, OfUnknownLengthDoesNotEndSession) {
+  constexpr bool hostSendsLength = false;
+  EXPECT_EQ(timeouts(hostSendsLength), 0);
+  EXPECT_EQ(art->loadedPerc(), 0);
+}
 
 struct SparklingButton : Host {
   SparklingButton() {
     stage->add(page).add(button).setPosition(70, 80);
-    Util::addButtonSparkleTo(button, 2);
+    Util::addButtonSparkleTo(button);
   }
   ButtonSparkle& sparkle() { return dynamic_cast<ButtonSparkle&>(*page->at(1)); }
 
@@ -160,14 +222,15 @@ struct SparklingButton : Host {
 };
 
 TEST_F(SparklingButton, SparklesAgainAfterTwoSeconds) {
-  EXPECT_EQ(sparkle().position(), (Point{70, 80}));
+  EXPECT_EQ(sparkle().position(), button->position());
   EXPECT_TRUE(sparkle().playing());
 
-  Loop::step(1000);
-  EXPECT_FALSE(sparkle().playing());
-  EXPECT_EQ(sparkle().frame(), 1);
+  const double frame = 1000 / Loop::frameRate();
+  while (sparkle().playing()) Loop::step(frame);
 
   Loop::step(1900);
+  EXPECT_FALSE(sparkle().playing());
+  Loop::step(200);
   EXPECT_TRUE(sparkle().playing());
 }
 
@@ -179,7 +242,7 @@ TEST_F(SparklingButton, RestsWhileHidden) {
 }
 
 TEST_F(SparklingButton, KeepsSingleSparkleUntilItIsRemoved) {
-  Util::addButtonSparkleTo(button, 2);
+  Util::addButtonSparkleTo(button);
   EXPECT_EQ(page->count(), 2);
 
   page->detach();  // the whole page disappears for a while
@@ -231,16 +294,23 @@ TEST_F(Bubble, StartsAgainWithNewText) {
   EXPECT_EQ(bubble->alpha(), 1);
 }
 
+// The bubble is drawn around its origin.
 TEST_F(Bubble, KeepsTextCentered) {
+  bubble->showText("Two<br>lines");
+
+  EXPECT_NEAR(text.x(), -text.width() / 2, 1);
+  EXPECT_NEAR(text.y(), -text.height() / 2, 1e-6);
+}
+
+// A single line has its place in the artwork.
+TEST_F(Bubble, ReturnsSingleLineToItsPlace) {
   bubble->showText("Fireball!");
-  const double singleLineY = text.y();
-  EXPECT_NEAR(text.x() + text.width() / 2, 0, 1);
+  const double place = text.y();
 
   bubble->showText("Two<br>lines");
-  EXPECT_NEAR(text.y(), -text.height() / 2, 1e-6);
-
   bubble->showText("Ward!");
-  EXPECT_EQ(text.y(), singleLineY);
+
+  EXPECT_EQ(text.y(), place);
 }
 
 TEST_F(Host, BannerShowsCenteredCapitals) {

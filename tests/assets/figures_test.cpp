@@ -9,7 +9,9 @@ namespace {
 
 using Entries = std::map<std::string, std::string>;
 
-// Returns the files of a figure: a 10-unit square that moves 100 units to the right in its attack.
+// Returns the files of a figure. It is a square of 10 units, which
+// - moves 100 units to the right in the second that its attack lasts
+// - is 50 units further right during the first half second of "Crit".
 Entries runner() {
   return {{"manifest", R"({"atlas": "parts", "json": "bones", "image": ["page.png"]})"},
           {"parts", R"({"page.png": {"square": [2, 2, 4, 4]}})"},
@@ -34,8 +36,8 @@ class Figures : public Host {
     EXPECT_TRUE(asset->loaded());
     return asset;
   }
-  // Returns the left edge of the square, or -100 if it isn't visible.
-  static int place(const SpineAsset& asset) {
+  // Returns the left edge of the square, or -100 if it isn't visible. At rest, it is at 0.
+  static int leftEdge(const SpineAsset& asset) {
     for (int x = -50; x < 200; ++x)
       if (asset.hitShape({x + 0.5, 5})) return x;
     return -100;
@@ -49,51 +51,63 @@ TEST_F(Figures, AttackBlendsBackIntoIdle) {
                        {.loop = false, .endLabel = "Idle", .onComplete = [&] { ++completed; }});
 
   Loop::step(500);  // half of the attack
-  EXPECT_NEAR(place(*asset), 50, 4);
+  EXPECT_NEAR(leftEdge(*asset), 50, 4);
   EXPECT_EQ(completed, 0);
 
-  Loop::step(535);  // just after its end
+  Loop::step(535);  // just after its end, so the square has hardly begun to return
   EXPECT_EQ(completed, 1);
-  EXPECT_GT(place(*asset), 75);
+  EXPECT_GT(leftEdge(*asset), 75);
 
-  Loop::step(100);  // half of the transition
-  EXPECT_NEAR(place(*asset), 50, 20);
+  Loop::step(100);  // half of the return, which lasts 200 ms
+  EXPECT_NEAR(leftEdge(*asset), 50, 20);
+
   Loop::step(200);
-  EXPECT_EQ(place(*asset), 0);
+  EXPECT_EQ(leftEdge(*asset), 0);
 }
 
 TEST_F(Figures, StoppedAnimationReturnsToRestPose) {
   const auto asset = load(packed(runner()));
   asset->playAnimation("Crit");
   Loop::step(400);
-  EXPECT_EQ(place(*asset), 50);
+  EXPECT_EQ(leftEdge(*asset), 50);
 
   asset->stopAnimation();
 
-  EXPECT_EQ(place(*asset), 0);
+  EXPECT_EQ(leftEdge(*asset), 0);
 }
 
-TEST_F(Figures, UnknownAnimationIsIgnored) {
+TEST_F(Figures, UnknownAnimationDoesNotReplaceCurrentOne) {
   const auto asset = load(packed(runner()));
   asset->playAnimation("Crit");
 
-  asset->playAnimation("idle");  // names are case-sensitive
+  asset->playAnimation("dance");
   Loop::step(400);
 
-  EXPECT_EQ(place(*asset), 50);
+  EXPECT_EQ(leftEdge(*asset), 50);  // still "Crit"
 }
 
-TEST_F(Figures, KnowLengthsOfTheirAnimations) {
+TEST_F(Figures, KnowTheirAnimations) {
   const auto asset = load(packed(runner()));
-  constexpr double unknown = 0.5;
 
-  EXPECT_EQ(asset->getAnimationLength("Attack"), 1);
-  EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);  // what skills call "Crit"
-  EXPECT_EQ(asset->getAnimationLength("Hit"), unknown);
-  EXPECT_EQ(asset->getAnimationSeconds("attack2"), 0.7);
-  EXPECT_EQ(asset->getAnimationSeconds("Crit"), 0.7);
   EXPECT_TRUE(asset->hasAnimation("Crit"));
   EXPECT_FALSE(asset->hasAnimation("Hit"));
+  EXPECT_FALSE(asset->hasAnimation("crit"));  // names are case-sensitive
+}
+
+// Skills call the animation "Crit" "attack2". Only getAnimationSeconds() knows both names.
+TEST_F(Figures, KnowLengthsOfTheirAnimations) {
+  const auto asset = load(packed(runner()));
+
+  EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);
+  EXPECT_EQ(asset->getAnimationSeconds("attack2"), 0.7);
+  EXPECT_EQ(asset->getAnimationSeconds("Crit"), 0.7);
+}
+
+// Battles wait for the end of an animation, so a missing one needs a length, too.
+TEST_F(Figures, AssumeHalfSecondForMissingAnimation) {
+  const auto asset = load(packed(runner()));
+
+  EXPECT_EQ(asset->getAnimationSeconds("Hit"), 0.5);
 }
 
 TEST_F(Figures, MirroredFigureHasNegativeWidth) {
@@ -106,36 +120,38 @@ TEST_F(Figures, MirroredFigureHasNegativeWidth) {
   EXPECT_EQ(asset->height(), 0.5 * 20);
 }
 
-// Damages one entry at a time by replacing `text` with `instead`.
+// Damages one file of the figure at a time by replacing `text` with `instead`.
 TEST_F(Figures, DamagedPackageShowsNothing) {
   const struct {
-    const char *entry, *text, *instead;
+    const char *what, *entry, *text, *instead;
   } damages[] = {
-      {"manifest", "{", "["},
-      {"manifest", "bones", "missing"},
-      {"manifest", "page.png", "missing.png"},
-      {"parts", "4, 4]", "4, 40]"},
-      {"parts", "[2,", "[-2,"},
-      {"bones", R"("parent": "root")", R"("parent": "body")"},
-      {"bones", R"("parent": "root")", R"("parent": 7)"},
-      {"bones", "1000", "1e300"},
-      {"bones", "[1, 100]", "[0, 100]"},
-      {"bones", "[1, 100]", "[1]"},
-      {"bones", R"("duration": 2)", R"("duration": 0)"},
-      {"bones", R"("x": [[0, 0])", R"("size": [[0, 0])"},
-      {"bones", R"("bone": "body")", R"("bone": "tail")"},
-      {"page.png", "PNG", "GIF"},
+      {"not a JSON object", "manifest", "{", "["},
+      {"missing file of bones", "manifest", "bones", "missing"},
+      {"missing picture", "manifest", "page.png", "missing.png"},
+      {"part larger than its picture", "parts", "4, 4]", "4, 40]"},
+      {"part outside its picture", "parts", "[2,", "[-2,"},
+      {"bone that is its own parent", "bones", R"("parent": "root")", R"("parent": "body")"},
+      {"parent that isn't a name", "bones", R"("parent": "root")", R"("parent": 7)"},
+      {"bone too far away", "bones", "1000", "1e300"},
+      {"two moments at the same time", "bones", "[1, 100]", "[0, 100]"},
+      {"moment without a value", "bones", "[1, 100]", "[1]"},
+      {"animation without a duration", "bones", R"("duration": 2)", R"("duration": 0)"},
+      {"unknown kind of movement", "bones", R"("x": [[0, 0])", R"("size": [[0, 0])"},
+      {"part of a missing bone", "bones", R"("bone": "body")", R"("bone": "tail")"},
+      {"picture in another format", "page.png", "PNG", "GIF"},
   };
-  for (const auto& [entry, text, instead] : damages) {
-    SCOPED_TRACE(std::string(text) + " -> " + instead);
+  for (const auto& [what, entry, text, instead] : damages) {
+    SCOPED_TRACE(what);
     Entries entries = runner();
     std::string& content = entries[entry];
     ASSERT_NE(content.find(text), content.npos);
     content.replace(content.find(text), strlen(text), instead);
+
     const auto asset = load(packed(entries));
+
     EXPECT_FALSE(asset->object());
     EXPECT_EQ(asset->width(), 0);
-    asset->playAnimation("Idle");
+    asset->playAnimation("Idle");  // must not crash
   }
 }
 

@@ -10,6 +10,8 @@ using testing::ElementsAre;
 
 const std::string hero = "zembo_assets/images/pets/hero.png";
 
+TEST_F(Host, PictureWithoutPathIsNull) { EXPECT_FALSE(AssetLoader::getDisplayAsset("")); }
+
 TEST_F(Host, SharedPictureIsDownloadedOnce) {
   files[hero] = png(100, 60);
   const auto first = AssetLoader::getDisplayAsset(hero);
@@ -77,18 +79,32 @@ TEST_F(Host, ClearedPictureStaysOnScreenButLoadsAgain) {
   EXPECT_EQ(asked(hero), 2);
 }
 
+TEST_F(Host, PathMayContainSpecialCharacters) {
+  const std::string path = "zembo_assets/back ground #1.png";
+  files[path] = png(8, 8);
+
+  const auto shown = AssetLoader::getDisplayAsset(path);
+  settle();
+
+  EXPECT_TRUE(shown->bitmap());
+}
+
+// Each picture needs 16 MB of memory, and the cache has room for eight of them.
 TEST_F(Host, UnusedPicturesMakeRoomForNewOnes) {
-  const auto path = [](int i) { return "zembo_assets/back ground #" + std::to_string(i) + ".png"; };
+  constexpr int roomFor = 8;
+  const auto path = [](int i) { return "zembo_assets/" + std::to_string(i) + ".png"; };
   const std::string large = png(2048, 2048);
-  for (int i = 0; i < 10; ++i) files[path(i)] = large;
+  for (int i = 0; i <= roomFor + 1; ++i) files[path(i)] = large;
+
   const auto shown = AssetLoader::getDisplayAsset(path(0));
-  for (int i = 1; i < 10; ++i) {
+  for (int i = 1; i <= roomFor + 1; ++i) {
     AssetLoader::getDisplayAsset(path(i));
     settle();
   }
-  ASSERT_TRUE(shown->bitmap());  // even though its path contains spaces and a #
+
+  EXPECT_TRUE(AssetLoader::urlIsCached(path(0)));  // the oldest one, but it is still shown
   EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
-  for (int i : {0, 8}) EXPECT_EQ(AssetLoader::getDisplayAsset(path(i))->width(), 2048) << i;
+  EXPECT_TRUE(AssetLoader::urlIsCached(path(roomFor + 1)));
 }
 
 TEST_F(Host, HugePictureInSmallFileIsRejected) {
@@ -118,24 +134,34 @@ class UnreadableFiles : public Host {
   std::vector<std::string> paths, reasons;
 };
 
-TEST_F(UnreadableFiles, StayEmptyAndAreRequestedOnce) {
+TEST_F(UnreadableFiles, CompleteWithoutShowingAnything) {
   for (const std::string& path : paths) {
     SCOPED_TRACE(path);
-    for (const bool again : {false, true}) {
-      const auto asset = AssetLoader::getAsset({path});
-      int completed = 0;
-      asset->on(event::complete, nullptr, [&] { ++completed; });
-      settle();
+    const auto asset = AssetLoader::getAsset({path});
+    int completed = 0;
+    asset->on(event::complete, nullptr, [&] { ++completed; });
 
-      EXPECT_TRUE(asset->loaded());
-      EXPECT_FALSE(asset->object());
-      // Only clips complete later if their file is already known.
-      const bool completesAtOnce = again && !AssetPath::urlIsSWF(path);
-      EXPECT_EQ(completed, completesAtOnce ? 0 : 1);
-    }
-    EXPECT_EQ(asked(path), 1);
+    settle();
+
+    EXPECT_EQ(completed, 1);
+    EXPECT_TRUE(asset->loaded());
+    EXPECT_FALSE(asset->object());
   }
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
+}
+
+TEST_F(UnreadableFiles, AreRequestedOnce) {
+  for (const std::string& path : paths) {
+    SCOPED_TRACE(path);
+    AssetLoader::getAsset({path});
+    settle();
+
+    const auto again = AssetLoader::getAsset({path});
+    settle();
+
+    EXPECT_TRUE(again->loaded());
+    EXPECT_EQ(asked(path), 1);
+  }
 }
 
 TEST_F(UnreadableFiles, AreReportedWithReason) {
@@ -146,8 +172,6 @@ TEST_F(UnreadableFiles, AreReportedWithReason) {
   EXPECT_THAT(reasons, testing::Contains("zembo_assets/large.png has more than 8 MB"));
 }
 
-TEST_F(Host, PictureWithoutPathIsNull) { EXPECT_FALSE(AssetLoader::getDisplayAsset("")); }
-
 class HostOutage : public Host {
  protected:
   HostOutage() {
@@ -155,7 +179,8 @@ class HostOutage : public Host {
     unavailable = true;
   }
   static void seconds(int count) {
-    for (int i = 0; i < 2 * count; ++i) settle();
+    constexpr double perSettle = 0.5;
+    for (double passed = 0; passed < count; passed += perSettle) settle();
   }
 };
 
@@ -253,13 +278,19 @@ TEST_F(DeviceCache, DropsDamagedFileThatHostNoLongerHas) {
 }
 
 TEST_F(DeviceCache, IsClearedByNewVersion) {
-  files[hero] = png(8, 8);
-  for (const auto& [version, downloads] : {std::pair("old", 1), {"old", 1}, {"new", 2}}) {
+  const auto startVersion = [this](const char* version) {
     playOn(AppInfo::PLATFORM_ANDROID, version);
     AssetURL::renewDiskCache();
     EXPECT_TRUE(show(hero));
-    EXPECT_EQ(asked(hero), downloads);
-  }
+  };
+  files[hero] = png(8, 8);
+
+  startVersion("old");
+  startVersion("old");
+  EXPECT_EQ(asked(hero), 1);
+
+  startVersion("new");
+  EXPECT_EQ(asked(hero), 2);
 }
 
 TEST_F(DeviceCache, SkipsBundledFiles) {

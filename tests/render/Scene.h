@@ -22,6 +22,16 @@ inline Ref<Bitmap> picture(int width, int height, std::uint32_t color, Point at 
   return bitmap;
 }
 
+// Returns the colour that results from drawing one opaque colour over another with this alpha.
+inline std::uint32_t mixed(std::uint32_t color, double alpha, std::uint32_t background) {
+  std::uint32_t result = 0xFF000000;
+  for (const int shift : {0, 8, 16}) {
+    const double above = color >> shift & 0xFF, below = background >> shift & 0xFF;
+    result |= static_cast<std::uint32_t>(alpha * above + (1 - alpha) * below) << shift;
+  }
+  return result;
+}
+
 inline std::string hex(std::uint32_t color) {
   std::ostringstream text;
   text << std::hex << std::setfill('0') << std::setw(8) << color;
@@ -40,6 +50,19 @@ MATCHER_P(LooksLike, expected, "is about " + hex(expected)) {
   return true;
 }
 
+// Checks that two pictures of the same size look the same.
+inline void expectSamePixels(const Pixels& actual, const Pixels& expected) {
+  ASSERT_EQ(actual.width(), expected.width());
+  ASSERT_EQ(actual.height(), expected.height());
+  for (int y = 0; y < actual.height(); ++y) {
+    for (int x = 0; x < actual.width(); ++x) {
+      // The matcher is slow, so use it only for pixels that aren't exactly the same.
+      const bool isSame = actual.at(x, y) == expected.at(x, y);
+      if (!isSame) ASSERT_THAT(actual.at(x, y), LooksLike(expected.at(x, y))) << x << ' ' << y;
+    }
+  }
+}
+
 // Draws the children of `root` into a picture of 100 x 100 pixels.
 struct Scene : testing::Test {
   Scene() { Painter::shared().setStageScale(1); }
@@ -49,10 +72,16 @@ struct Scene : testing::Test {
     root->paint(painter);
     return painter.endPicture();
   }
+  // Returns a pixel of the scene, which is drawn by the first call.
   std::uint32_t at(int x, int y) {
     if (!shot) shot = show();
     return shot->at(x, y);
   }
+  // Lets at() draw the scene again, after something has changed.
+  void redraw() { shot = nullptr; }
+
   const Ref<Sprite> root = make<Sprite>();
-  Ref<Pixels> shot;  // drawn by the first call to at()
+
+ private:
+  Ref<Pixels> shot;
 };

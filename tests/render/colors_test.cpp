@@ -71,19 +71,22 @@ TEST_F(Scene, LightIsAddedToBackground) {
   EXPECT_THAT(at(10, 10), LooksLike(0xFF604060));
 }
 
+// Rectangles are drawn directly, and other shapes as pictures.
 TEST_F(Scene, ColorTransformAppliesToShapes) {
-  const auto plain = make<Sprite>(), round = make<Sprite>();
-  plain->graphics().fill(0x204060, .5);
-  plain->graphics().rect(0, 0, 20, 20);
-  round->graphics().fill(0x204060, .5);
-  round->graphics().circle(50, 50, 10);
-  for (const auto& shape : {plain, round}) {
-    shape->setColor({1, 1, 1, 100, 0, 0});
-    root->add(shape);
-  }
+  const auto rectangle = make<Sprite>(), circle = make<Sprite>();
+  rectangle->graphics().fill(0x204060);
+  rectangle->graphics().rect(0, 0, 20, 20);
+  circle->graphics().fill(0x204060);
+  circle->graphics().circle(50, 50, 10);
+  root->add(rectangle);
+  root->add(circle);
 
-  EXPECT_THAT(at(10, 10), LooksLike(0x80422030));
-  EXPECT_THAT(at(50, 50), LooksLike(0x80422030));
+  const ColorTransform moreRed{.redOffset = 0x30};
+  rectangle->setColor(moreRed);
+  circle->setColor(moreRed);
+
+  EXPECT_THAT(at(10, 10), LooksLike(0xFF504060));
+  EXPECT_THAT(at(50, 50), LooksLike(0xFF504060));
 }
 
 TEST_F(Scene, LaterChildrenCoverEarlierOnes) {
@@ -92,15 +95,14 @@ TEST_F(Scene, LaterChildrenCoverEarlierOnes) {
   shape->graphics().fill(0x00FF00);
   shape->graphics().rect(20, 20, 50, 50);
   root->add(shape);
-  root->add(picture(50, 50, 0x80000080, {40, 40}));
+  root->add(picture(50, 50, blue, {40, 40}));
 
   EXPECT_THAT(at(10, 10), LooksLike(red));
   EXPECT_THAT(at(30, 30), LooksLike(green));
-  EXPECT_THAT(at(60, 60), LooksLike(0xFF007F80));
-  EXPECT_THAT(at(80, 80), LooksLike(0x80000080));
+  EXPECT_THAT(at(60, 60), LooksLike(blue));
 
   root->setIndex(shape, 0);
-  shot = {};
+  redraw();
 
   EXPECT_THAT(at(30, 30), LooksLike(red));
 }

@@ -2,6 +2,7 @@
 
 namespace {
 
+// Draws each of its children as a group.
 struct Holder : Sprite {
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
@@ -12,9 +13,10 @@ struct Holder : Sprite {
   }
 };
 
+// Shows windows on a white background.
 struct Groups : Scene {
   Groups() { root->add(picture(100, 100, white)); }
-  // Returns a red square whose lower half is covered in blue.
+  // Returns a red square of 40 x 40 pixels, whose lower half is covered in blue.
   static Ref<Sprite> window(Point at) {
     auto window = make<Sprite>();
     window->add(picture(40, 40, red));
@@ -22,32 +24,37 @@ struct Groups : Scene {
     window->setPosition(at);
     return window;
   }
+  std::uint32_t upperHalf(Point window) { return at(int(window.x) + 5, int(window.y) + 5); }
+  std::uint32_t lowerHalf(Point window) { return at(int(window.x) + 5, int(window.y) + 35); }
+
   const Ref<Holder> holder = make<Holder>();
 };
 
+// The red behind the blue half must not show through.
 TEST_F(Groups, FadeAsOnePicture) {
+  constexpr Point left{10, 10}, right{55, 30};
   root->add(holder);
-  holder->add(window({10, 10})).setAlpha(0.5);
-  holder->add(window({55, 30})).setAlpha(0.25);
+  holder->add(window(left)).setAlpha(0.5);
+  holder->add(window(right)).setAlpha(0.25);
 
-  EXPECT_THAT(at(20, 15), LooksLike(0xFFFF8080));
-  EXPECT_THAT(at(20, 45), LooksLike(0xFF8080FF));
-  EXPECT_THAT(at(60, 35), LooksLike(0xFFFFC0C0));
-  EXPECT_THAT(at(60, 65), LooksLike(0xFFC0C0FF));
-  EXPECT_EQ(at(5, 5), white);
+  EXPECT_THAT(upperHalf(left), LooksLike(mixed(red, 0.5, white)));
+  EXPECT_THAT(lowerHalf(left), LooksLike(mixed(blue, 0.5, white)));
+  EXPECT_THAT(upperHalf(right), LooksLike(mixed(red, 0.25, white)));
+  EXPECT_THAT(lowerHalf(right), LooksLike(mixed(blue, 0.25, white)));
 }
 
 TEST_F(Groups, KeepOuterClipColorAndAlpha) {
+  constexpr Point place{10, 10};
   const auto outer = make<Sprite>();
-  root->add(outer);
-  outer->add(holder);
-  outer->setClip(Rect{0, 0, 30, 100});
-  outer->setColor({0, 0, 0});
+  outer->setClip(Rect{0, 0, 30, 100});  // the left half of the window
+  outer->setColor({.redMultiplier = 0, .greenMultiplier = 0, .blueMultiplier = 0});
   outer->setAlpha(0.5);
-  holder->add(window({10, 10})).setAlpha(0.5);
+  outer->add(holder);
+  root->add(outer);
+  holder->add(window(place)).setAlpha(0.5);
 
-  EXPECT_THAT(at(20, 45), LooksLike(0xFFBFBFBF));
-  EXPECT_EQ(at(35, 45), white);
+  EXPECT_THAT(lowerHalf(place), LooksLike(mixed(black, 0.5 * 0.5, white)));
+  EXPECT_EQ(at(35, 45), white);  // the right half of the window
 }
 
 }  // namespace

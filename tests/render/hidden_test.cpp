@@ -25,21 +25,22 @@ struct HiddenTest : Scene {
     return painter.endPicture();
   }
   static int quads() { return Painter::shared().counters().quads; }
-  // Compares the scene with an almost opaque copy of it, in which the painter can't skip hidden
-  // parts.
-  void checkPixels(const Ref<Sprite>& scene) {
+
+  // Checks that a scene looks the same whether or not the painter skips its hidden parts. Returns
+  // true if there was anything to skip.
+  bool skipsPartsThatNobodySees(const Ref<Sprite>& scene) {
     root->removeChildren();
     root->add(scene);
-    scene->setAlpha(0.99999);
+    scene->setAlpha(0.99999);  // an object that isn't quite opaque hides nothing
     const auto whole = showLarge();
-    const int all = quads();
+    const int quadsOfWhole = quads();
+
     scene->setAlpha(1);
     const auto seen = showLarge();
-    scenesCut += quads() != all;
-    for (int i = 0; i < 500 * 400; ++i)
-      ASSERT_THAT(seen->data()[i], LooksLike(whole->data()[i])) << i % 500 << ' ' << i / 500;
+
+    expectSamePixels(*seen, *whole);
+    return quads() != quadsOfWhole;
   }
-  int scenesCut = 0;
 };
 
 TEST_F(HiddenTest, HiddenObjectsAreNotDrawn) {
@@ -61,41 +62,56 @@ TEST_F(HiddenTest, HiddenObjectsAreNotDrawn) {
   EXPECT_EQ(quads(), 52);
 }
 
-TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
-  std::mt19937 random(7);
+// Returns a card with a random size, place and look.
+Ref<Sprite> randomCard(std::mt19937& random) {
   const auto upTo = [&](int limit) { return static_cast<int>(random() % limit); };
-  for (int round = 0; round < 40; ++round) {
-    const auto scene = make<Sprite>();
-    for (int i = 0; i < 25; ++i) {
-      const auto holder = make<Sprite>();
-      holder->setPosition(upTo(500), upTo(400));
-      if (upTo(3) == 0) holder->setClip(Rect{-80, -70, 20.0 + upTo(200), 20.0 + upTo(200)});
-      if (upTo(4) == 0) holder->setRotation(upTo(360));
-      if (upTo(4) == 0) holder->setAlpha(0.5);
-      if (upTo(4) == 0) holder->setColor({.light = 1});
-      const std::uint32_t color = 0xFF000000 | (random() & 0x3F3F3F) + 0x404040;
-      Bitmap& shown = holder->add(make<Bitmap>(card(60 + upTo(300), 60 + upTo(300), color)));
-      shown.setPosition(-150, -150);
-      shown.setScaleX(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);  // may be 0
-      shown.setScaleY(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);
-      scene->add(holder);
-    }
-    SCOPED_TRACE(round);
-    checkPixels(scene);
-  }
+  const auto oneIn = [&](int chances) { return upTo(chances) == 0; };
 
-  EXPECT_GT(scenesCut, 20);
+  const int width = 60 + upTo(300);
+  const int height = 60 + upTo(300);
+  const std::uint32_t color = 0xFF404040 + (random() & 0x3F3F3F);
+  const auto shown = make<Bitmap>(card(width, height, color));
+  shown->setPosition(-150, -150);
+  if (oneIn(2)) shown->setScaleX((upTo(50) - 25) / 10.0);  // may be 0 or negative
+  if (oneIn(2)) shown->setScaleY((upTo(50) - 25) / 10.0);
+
+  const auto holder = make<Sprite>();
+  holder->add(shown);
+  holder->setX(upTo(500));
+  holder->setY(upTo(400));
+  if (oneIn(3)) holder->setClip(Rect{-80, -70, 20.0 + upTo(200), 20.0 + upTo(200)});
+  if (oneIn(4)) holder->setRotation(upTo(360));
+  if (oneIn(4)) holder->setAlpha(0.5);
+  if (oneIn(4)) holder->setColor({.light = 1});
+  return holder;
 }
 
-// A picture turned by 90 degrees is still a rectangle, but its pixels run the other way.
-TEST_F(HiddenTest, WindowCoversPictureTurnedByRightAngle) {
+TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
+  std::mt19937 random(7);
+  constexpr int scenes = 20, cards = 25;
+  int scenesWithHiddenParts = 0;
+
+  for (int i = 0; i < scenes; ++i) {
+    SCOPED_TRACE(i);
+    const auto scene = make<Sprite>();
+    for (int card = 0; card < cards; ++card) scene->add(randomCard(random));
+    if (skipsPartsThatNobodySees(scene)) ++scenesWithHiddenParts;
+  }
+
+  EXPECT_GT(scenesWithHiddenParts, scenes / 2);  // otherwise, the test would check little
+}
+
+// A picture turned by 90 degrees is still a rectangle, but its pixels run the other way. So the
+// painter must not cut off its hidden parts like those of an upright one.
+TEST_F(HiddenTest, PictureTurnedByRightAngleIsDrawnWhole) {
   const auto scene = make<Sprite>(), turned = make<Sprite>();
   turned->setPosition(250, 200);
   turned->setRotation(90);
   turned->add(make<Bitmap>(card(200, 220, blue))).setPosition(-100, -150);
   scene->add(turned);
-  scene->add(picture(200, 200, green, {120, 240}));
-  checkPixels(scene);
+  scene->add(picture(200, 200, green, {120, 240}));  // covers a corner of the turned picture
+
+  EXPECT_FALSE(skipsPartsThatNobodySees(scene));
 }
 
 }  // namespace

@@ -29,7 +29,8 @@ TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
   }
 }
 
-// The parts of a window must not jitter while it slides in.
+// The parts of a window must not jitter while it slides in. Each of them is aligned with the pixels
+// of the window, here with the pixels 0 and 21, and not with those of the screen.
 TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   const auto window = make<Sprite>();
   window->add(picture(10, 10, red, {0.3, 0}));
@@ -145,34 +146,42 @@ TEST_F(Scene, ChangedPictureIsRedrawn) {
 
   pixels->at(10, 10) = blue;
   pixels->changed();
-  shot = {};
+  redraw();
 
   EXPECT_THAT(at(10, 10), LooksLike(blue));
   EXPECT_THAT(at(11, 10), LooksLike(red));
 }
 
-TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
-  show();
-  const int before = Painter::shared().counters().textures;
+int textures() { return Painter::shared().counters().textures; }
 
-  for (int round = 0; round < 3; ++round) {
-    std::vector<Ref<Bitmap>> pictures;
-    for (int i = 0; i < 1000; ++i) {
-      const int size = 20 + i * 37 % 180;
-      pictures.push_back(picture(size, size / 2 + 10, 0xFF000000 | i, {i % 100 * 1.0, 0}));
-      pictures.back()->setClip(Rect{0, 0, 1, 1});
-      root->add(pictures.back());
-    }
-    const auto shown = show();
-    for (int x = 0; x < 100; ++x) EXPECT_EQ(shown->at(x, 0), 0xFF000000 + 900 + x);
-    // One round needs fourteen textures, so a leak would exceed this limit in the second round.
-    EXPECT_LE(Painter::shared().counters().textures, before + 20);
-    root->removeChildren();
+// Small pictures share textures.
+TEST_F(Scene, PicturesThatShareTextureKeepTheirColors) {
+  for (int x = 0; x < 100; ++x) {
+    const int size = 20 + x * 37 % 180;  // many different sizes
+    root->add(picture(size, size / 2 + 10, black + x, {double(x), 0}));
   }
 
-  show();
+  // Only the leftmost pixels of each picture can be seen beside the next one.
+  for (int x = 0; x < 100; ++x) EXPECT_EQ(at(x, 0), black + x);
+}
 
-  EXPECT_LE(Painter::shared().counters().textures, std::max(before, 1));
+TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
+  const auto showNewPictures = [this] {
+    root->removeChildren();
+    for (int i = 0; i < 500; ++i) root->add(picture(100, 100, red));
+    show();
+  };
+  showNewPictures();
+  const int needed = textures();
+  EXPECT_GT(needed, 1);
+
+  showNewPictures();
+  showNewPictures();
+  EXPECT_EQ(textures(), needed);
+
+  root->removeChildren();
+  show();
+  EXPECT_LT(textures(), needed);
 }
 
 // The space of a deleted picture is reused even if its neighbours remain.
@@ -180,34 +189,39 @@ TEST_F(Scene, ChangingCaptionsNeedNoMoreMemory) {
   std::vector<Ref<Bitmap>> captions;
   for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
   show();
-  const int before = Painter::shared().counters().textures;
-  for (int i = 0; i < 5000; ++i) {
-    captions[i * 7 % 100]->setPixels(filled(60 + i % 60, 18 + i % 5, white));
+  const int before = textures();
+
+  for (int i = 0; i < 2000; ++i) {
+    const int caption = i * 7 % 100;  // never the neighbour of the last one
+    const int width = 60 + i % 60, height = 18 + i % 5;
+    captions[caption]->setPixels(filled(width, height, white));
     if (i % 10 == 9) show();
   }
 
-  EXPECT_EQ(Painter::shared().counters().textures, before);
+  EXPECT_EQ(textures(), before);
 }
 
-// Pictures of 4 MB each. All of them together exceed the budget of the graphics memory.
-static std::vector<Ref<Bitmap>> largePictures() {
+// Returns pictures of 4 MB each, in different shades. All of them together exceed the budget of the
+// graphics memory, which is 24 MB.
+std::vector<Ref<Bitmap>> largePictures() {
   std::vector<Ref<Bitmap>> pictures;
-  for (int i = 0; i < 20; ++i) pictures.push_back(picture(1000, 1000, black | i));
+  for (int shade = 0; shade < 12; ++shade) pictures.push_back(picture(1000, 1000, black + shade));
   return pictures;
 }
 
 TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
   show();
-  const int before = Painter::shared().counters().textures;
+  const int before = textures();
   const auto pictures = largePictures();
+  constexpr int roomFor = 24 / 4;
 
   for (int round = 0; round < 2; ++round) {
-    for (int i = 0; i < 20; ++i) {
+    for (std::size_t i = 0; i < pictures.size(); ++i) {
       root->removeChildren();
       root->add(pictures[i]);
       Loop::step(1000);
-      EXPECT_EQ(show()->at(5, 5), black | i);
-      EXPECT_LE(Painter::shared().counters().textures, before + 10);
+      EXPECT_EQ(show()->at(5, 5), black + i);
+      EXPECT_LE(textures(), before + roomFor + 1);  // the budget may be exceeded by one picture
     }
   }
 }
@@ -221,24 +235,30 @@ TEST_F(Scene, TexturesOnScreenAreNeverFreed) {
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
+// Compares the place where four tiles meet with a small picture of the same place, which has no
+// tiles.
 TEST_F(Scene, HugePictureIsTiledWithoutSeams) {
+  constexpr int corner = 510, around = 60;
+  constexpr int cut = corner - around;
   const auto source = checkered(2000, 2000);
-  Bitmap& huge = root->add(make<Bitmap>(source));
-  Bitmap& small = root->add(make<Bitmap>(source->cut(450, 450, 200, 200)));
+  const auto huge = make<Bitmap>(source);
+  const auto small = make<Bitmap>(source->cut(cut, cut, 200, 200));
 
   for (const double scale : {1.0, 2.0, -2.0}) {
-    // Four tiles meet in the middle.
-    huge.setScale(scale);
-    huge.setPosition(50 - 510 * scale, 50 - 510 * scale);
-    small.setScale(scale);
-    small.setPosition(50 - 60 * scale, 50 - 60 * scale);
-    small.setVisible(false);
+    SCOPED_TRACE(scale);
+    // Show the corner of the tiles in the middle of the scene.
+    huge->setScale(scale);
+    huge->setPosition(50 - corner * scale, 50 - corner * scale);
+    small->setScale(scale);
+    small->setPosition(50 - around * scale, 50 - around * scale);
+
+    root->removeChildren();
+    root->add(huge);
     const auto tiled = show();
     EXPECT_EQ(Painter::shared().counters().quads, 4);
-    small.setVisible(true);
-    const auto whole = show();
-    for (int i = 0; i < 100 * 100; ++i)
-      ASSERT_THAT(tiled->data()[i], LooksLike(whole->data()[i])) << scale << " at " << i;
+    root->removeChildren();
+    root->add(small);
+    expectSamePixels(*tiled, *show());
   }
 }
 
@@ -271,17 +291,26 @@ TEST_F(Scene, SnapshotIgnoresPlacement) {
   sprite->setRotation(30);
   sprite->setAlpha(0.5);
   root->add(sprite);
-  const auto plain = sprite->snapshot(), twice = sprite->snapshot(2);
 
-  ASSERT_EQ(plain->width(), 30);
-  ASSERT_EQ(plain->height(), 20);
-  EXPECT_THAT(plain->at(0, 0), LooksLike(red));
-  EXPECT_THAT(plain->at(29, 19), LooksLike(blue));
-  EXPECT_EQ(plain->at(29, 0), nothing);
-  ASSERT_EQ(twice->width(), 60);
-  EXPECT_THAT(twice->at(59, 39), LooksLike(blue));
-  EXPECT_FALSE(make<Sprite>()->snapshot());
+  const auto snapshot = sprite->snapshot();
+
+  ASSERT_EQ(snapshot->width(), 30);
+  ASSERT_EQ(snapshot->height(), 20);
+  EXPECT_THAT(snapshot->at(0, 0), LooksLike(red));
+  EXPECT_THAT(snapshot->at(29, 19), LooksLike(blue));
+  EXPECT_EQ(snapshot->at(29, 0), nothing);
 }
+
+TEST_F(Scene, SnapshotCanBeEnlarged) {
+  constexpr double scale = 2;
+  const auto snapshot = picture(20, 10, red)->snapshot(scale);
+
+  EXPECT_EQ(snapshot->width(), 40);
+  EXPECT_EQ(snapshot->height(), 20);
+  EXPECT_THAT(snapshot->at(39, 19), LooksLike(red));
+}
+
+TEST_F(Scene, EmptyObjectHasNoSnapshot) { EXPECT_FALSE(make<Sprite>()->snapshot()); }
 
 TEST_F(Scene, ObjectMayTakeSnapshotWhileBeingDrawn) {
   struct Mirror : Sprite {

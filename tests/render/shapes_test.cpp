@@ -99,23 +99,36 @@ TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
 }
 
 TEST_F(Scene, ShapesAreFilledAndOutlined) {
-  Graphics& g = root->graphics();
-  g.fill(0xFF0000);
-  g.line(4, 0x0000FF);
-  g.rect(10, 10, 30, 30);
-  g.line(0);
-  g.linearGradient({{0xFF0000, 1, 0}, {0x0000FF, 0, 1}}, {50, 0}, {100, 0});
-  g.rect(50, 0, 50, 20);
-  g.radialGradient({{0xFFFFFF, 1, 0}, {0xFFFFFF, 0, 1}}, {70, 70}, 20);
-  g.rect(50, 50, 40, 40);
+  root->graphics().fill(0xFF0000);
+  root->graphics().line(4, 0x0000FF);
+  root->graphics().rect(10, 10, 30, 30);
 
   EXPECT_THAT(at(25, 25), LooksLike(red));
   EXPECT_THAT(at(10, 25), LooksLike(blue));
-  EXPECT_THAT(at(50, 10), LooksLike(0xFCFB0002));
-  EXPECT_LT(at(98, 10) >> 24, 12);
-  EXPECT_GT(at(70, 70) >> 24, 240);
-  EXPECT_NEAR(at(80, 70) >> 24, 0x80, 8);
-  EXPECT_EQ(at(52, 52), nothing);
+}
+
+TEST_F(Scene, LinearGradientChangesFromLeftToRight) {
+  const GradientStop redStop{.color = 0xFF0000, .alpha = 1, .ratio = 0};
+  const GradientStop blueStop{.color = 0x0000FF, .alpha = 1, .ratio = 1};
+  root->graphics().linearGradient({redStop, blueStop}, {0, 0}, {100, 0});
+  root->graphics().rect(0, 0, 100, 100);
+
+  EXPECT_THAT(at(0, 50), LooksLike(red));
+  EXPECT_THAT(at(49, 50), LooksLike(mixed(red, 0.5, blue)));
+  EXPECT_THAT(at(99, 50), LooksLike(blue));
+}
+
+TEST_F(Scene, RadialGradientCanFadeOut) {
+  const GradientStop opaque{.color = 0xFFFFFF, .alpha = 1, .ratio = 0};
+  const GradientStop transparent{.color = 0xFFFFFF, .alpha = 0, .ratio = 1};
+  constexpr double radius = 40;
+  root->graphics().radialGradient({opaque, transparent}, {50, 50}, radius);
+  root->graphics().rect(0, 0, 100, 100);
+  const auto alphaAt = [this](int x, int y) { return at(x, y) >> 24; };
+
+  EXPECT_GT(alphaAt(50, 50), 240);
+  EXPECT_NEAR(alphaAt(70, 50), 128, 8);  // half the radius
+  EXPECT_EQ(alphaAt(95, 50), 0);
 }
 
 TEST_F(Scene, RectanglesNeedNoTextureAndOtherShapesUploadOnce) {
@@ -159,6 +172,7 @@ TEST_F(Scene, ThinLinesNeverDisappear) {
   }
 }
 
+// Nothing may crash or take forever, whatever is drawn.
 TEST_F(Scene, AbsurdSizesAreHarmless) {
   constexpr double infinite = HUGE_VAL, none = NAN;
   const auto sprite = make<Sprite>();
@@ -174,12 +188,13 @@ TEST_F(Scene, AbsurdSizesAreHarmless) {
     g.linearGradient({{0, 1, 0}, {0, 0, 1}}, {size, size}, {none, 0});
     g.rect(none, size, 100, 100);
     show();
-    g.contains({5, 5});
+    static_cast<void>(g.contains({5, 5}));
   }
-  // This shape is much larger than the screen, so it must cover every pixel.
-  sprite->graphics().clear();
-  sprite->graphics().fill(0x00FF00);
-  sprite->graphics().roundRect(-30000, -30000, 60000, 60000, 5);
+}
+
+TEST_F(Scene, ShapeMuchLargerThanScreenIsShown) {
+  root->graphics().fill(0x00FF00);
+  root->graphics().roundRect(-30'000, -30'000, 60'000, 60'000, 5);
 
   EXPECT_THAT(at(50, 50), LooksLike(green));
 }

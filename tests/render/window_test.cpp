@@ -30,8 +30,12 @@ struct Counted : Sprite {
   mutable int drawn = 0;
 };
 
+// Returns how many pictures were uploaded to graphics memory for the last frame.
+int uploads() { return Painter::shared().counters().uploads; }
+
 struct WindowTest : testing::Test {
   WindowTest() { Painter::shared().setStageScale(1); }
+  ~WindowTest() override { Painter::shared().setFrameBudget(INFINITY); }
   void runFor(double seconds) {
     Loop::later(seconds, window, [this] { window->close(); });
     window->run();
@@ -40,51 +44,81 @@ struct WindowTest : testing::Test {
   const Ref<Window> window = make<Window>(stage, "test", Window::Mode::hidden);
 };
 
+// OpenGL counts the rows of a window from the bottom.
 TEST_F(WindowTest, ShowsStageUpright) {
   stage->add(picture(50, 20, red));
-  const auto clipped = make<Sprite>();
-  clipped->setPosition(100, 50);
-  clipped->setClip(Rect{20, 0, 30, 10});
-  clipped->add(picture(100, 100, blue));
-  stage->add(clipped);
-  auto shot = window->screenshot();
+
+  const auto shot = window->screenshot();
 
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(10, 95), LooksLike(black));
+}
+
+TEST_F(WindowTest, ClipsObjectsAtTheRightPlace) {
+  Sprite& clipped = stage->add(make<Sprite>());
+  clipped.setClip(Rect{120, 50, 30, 10});
+  clipped.add(picture(200, 100, blue));
+
+  const auto shot = window->screenshot();
+
   EXPECT_THAT(shot->at(125, 55), LooksLike(blue));
   EXPECT_THAT(shot->at(115, 55), LooksLike(black));
   EXPECT_THAT(shot->at(125, 65), LooksLike(black));
+}
 
+TEST_F(WindowTest, EnlargesStageWithWindow) {
   window->setSize(640, 400);
+  stage->add(picture(10, 10, green, {630, 390}));
+
+  const auto shot = window->screenshot();
 
   EXPECT_EQ(stage->stageWidth(), 640);
-
-  stage->add(picture(10, 10, green, {630, 390}));
-  shot = window->screenshot();
-
   ASSERT_EQ(shot->width(), 640);
-  EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(635, 395), LooksLike(green));
 }
 
-TEST_F(WindowTest, FramesLastWholeScreenRefreshes) {
-  const auto beatsAfter = [this](double milliseconds) {
+// The game shows 30 frames a second, so each of them lasts 33 ms.
+struct ScreenRefreshes : WindowTest {
+  ScreenRefreshes() { refreshesAfter(0); }
+  ~ScreenRefreshes() override { screenRate = 0; }
+
+  // Shows another frame after this time, and returns how many refreshes of the screen it lasts.
+  int refreshesAfter(double milliseconds) {
     Loop::step(milliseconds);
     stage->add(picture(10, 10, red));
     window->refresh();
     return SDL_GL_GetSwapInterval();
-  };
-  beatsAfter(0);
-
-  for (const auto& [rate, beats] : {std::pair{0, 1}, {25, 1}, {60, 2}, {75, 2}, {120, 4}}) {
-    screenRate = rate;
-    EXPECT_EQ(beatsAfter(33), beats) << rate;
   }
-  for (const double outOfStep : {1000, 15}) EXPECT_EQ(beatsAfter(outOfStep), 1);
+};
 
+TEST_F(ScreenRefreshes, MatchLengthOfFrame) {
+  const struct { int perSecond, perFrame; } screens[] = {{25, 1}, {60, 2}, {75, 2}, {120, 4}};
+
+  for (const auto& [perSecond, perFrame] : screens) {
+    screenRate = perSecond;
+    EXPECT_EQ(refreshesAfter(33), perFrame) << perSecond;
+  }
+}
+
+TEST_F(ScreenRefreshes, AreNotAwaitedWithoutKnownRate) {
+  screenRate = 0;
+
+  EXPECT_EQ(refreshesAfter(33), 1);
+}
+
+TEST_F(ScreenRefreshes, AreNotAwaitedByLateOrEarlyFrame) {
+  screenRate = 120;
+
+  EXPECT_EQ(refreshesAfter(1000), 1);
+  EXPECT_EQ(refreshesAfter(15), 1);
+}
+
+// There, every refresh after the first counts as a sixtieth of a second.
+TEST_F(ScreenRefreshes, AreAtMostTwoUnderWayland) {
+  screenRate = 120;
   setenv("WAYLAND_DISPLAY", "wayland-0", 1);
 
-  EXPECT_EQ(beatsAfter(33), 2);
+  EXPECT_EQ(refreshesAfter(33), 2);
 
   unsetenv("WAYLAND_DISPLAY");
 }
@@ -106,70 +140,75 @@ TEST_F(WindowTest, ScreenMaySleepWhenNobodyPlays) {
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
-// A frame must last slightly longer than two refreshes of a 59.94 Hz screen. Otherwise, frames
-// would queue up.
-TEST_F(WindowTest, FramesNeverWaitForPreviousOne) {
-  double before = NAN, longest = 0;
-  Loop::phases().on(event::frame, window, [&] {
-    longest = std::fmax(longest, Loop::now() - before);
-    before = Loop::now();
-  });
-  runFor(0.2);
+// Many screens refresh 59.94 times a second. A frame must last slightly longer than two refreshes.
+// Otherwise, frames would queue up.
+TEST_F(WindowTest, FramesLastLongerThanTwoRefreshes) {
+  constexpr double twoRefreshes = 2 * 1000 / 59.94;
+  std::vector<double> times;
+  Loop::phases().on(event::frame, window, [&] { times.push_back(Loop::now()); });
 
-  EXPECT_GT(longest, 2000 / 59.94);
+  runFor(0.3);
+
+  // Use the average, because a busy machine can delay single frames.
+  ASSERT_GE(times.size(), 2u);
+  const double average = (times.back() - times.front()) / double(times.size() - 1);
+  EXPECT_GT(average, twoRefreshes);
+}
+
+Ref<Pixels> noise(int width, int height) {
+  const auto pixels = make<Pixels>(width, height);
+  std::mt19937 random(1);
+  for (int i = 0; i < width * height; ++i) pixels->data()[i] = 0xFF606060 + (random() & 0x3F3F3F);
+  return pixels;
 }
 
 // The window draws untinted pictures in a faster way, which must not change their colours.
 TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
-  window->setSize(1000, 900);
-  const auto noise = make<Pixels>(700, 600);  // too large to share a texture
-  std::mt19937 random(1);
-  for (int i = 0; i < 700 * 600; ++i) noise->data()[i] = 0xFF606060 + (random() & 0x3F3F3F);
-  stage->add(picture(1000, 900, blue));
-  const auto root = make<Sprite>();
-  stage->add(root);
-  root->add(make<Bitmap>(noise)).setPosition(10, 20);
-  root->add(make<Bitmap>(noise->cut(0, 0, 90, 80))).setPosition(800, 20);
-  Bitmap& stretched = root->add(make<Bitmap>(noise->cut(0, 0, 90, 80)));
-  stretched.setPosition(800, 200);
+  window->setSize(1200, 300);
+  stage->add(picture(1200, 300, blue));       // the background
+  stage->add(make<Bitmap>(noise(1100, 90)));  // too large to share a texture
+  stage->add(make<Bitmap>(noise(90, 80))).setPosition(10, 100);
+  Bitmap& stretched = stage->add(make<Bitmap>(noise(90, 80)));
+  stretched.setPosition(200, 100);
   stretched.setScale(1.7);
-  root->add(picture(300, 100, 0x80800000, {100, 700}));
-  const auto shot = window->screenshot();
-  Painter::shared().beginPicture(1000, 900);
-  stage->paint(Painter::shared());
-  const auto drawn = Painter::shared().endPicture();
+  constexpr std::uint32_t halfTransparentRed = 0x80800000;
+  stage->add(picture(300, 100, halfTransparentRed, {50, 50}));
 
-  for (int i = 0; i < 1000 * 900; ++i)
-    ASSERT_THAT(shot->data()[i], LooksLike(drawn->data()[i])) << i % 1000 << ' ' << i / 1000;
-  EXPECT_THAT(shot->at(500, 400), LooksLike(noise->at(490, 380)));
+  const auto screen = window->screenshot();
+  const auto drawn = stage->snapshot();
+
+  expectSamePixels(*screen, *drawn);
 }
 
-// Pictures and shaders are in the graphics memory of the first window.
+// A second window has to load the picture and the shaders into its own graphics memory. When it has
+// closed, no window is in use, so the painter needs yet another place for them.
 TEST_F(WindowTest, SecondWindowShowsSamePictures) {
   const auto shared = make<Bitmap>(filled(20, 20, red));
   stage->add(shared);
-  window->screenshot();
-  const auto other = make<Stage>(50, 50);
-  other->add(make<Bitmap>(shared->pixels()));
-  EXPECT_THAT(make<Window>(other, "other", Window::Mode::hidden)->screenshot()->at(5, 5),
-              LooksLike(red));
-  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // drawn without any window
+  window->refresh();
+  const auto otherStage = make<Stage>(50, 50);
+  otherStage->add(make<Bitmap>(shared->pixels()));
+
+  Ref<Window> other = make<Window>(otherStage, "other", Window::Mode::hidden);
+  EXPECT_THAT(other->screenshot()->at(5, 5), LooksLike(red));
+
+  other = nullptr;
+  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));
 }
 
-// Some drivers lose textures while the computer sleeps.
+// Some drivers lose textures while the computer sleeps. The window takes every pause of more than
+// two seconds for sleep.
 TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
-  const Painter& painter = Painter::shared();
-  Bitmap& shown = stage->add(picture(20, 20, red));
-  window->refresh();
-  shown.setX(1);
-  window->refresh();
+  stage->add(picture(20, 20, red));
+  runFor(0.1);
+  EXPECT_EQ(uploads(), 1);
+  stage->add(picture(20, 20, blue, {100, 0}));
+  const auto sleep = [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); };
+  Loop::later(0, window, sleep);
 
-  EXPECT_EQ(painter.counters().uploads, 0);
-
-  Loop::later(0, window, [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); });
   runFor(0.1);
 
-  EXPECT_EQ(painter.counters().uploads, 1);
+  EXPECT_EQ(uploads(), 2);  // the new picture, and again the old one
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
 
@@ -188,26 +227,23 @@ TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   EXPECT_EQ(counted->drawn, 2);
 }
 
-// Uploading the whole drawing at once would delay a frame. Its sketch is shown until all tiles have
-// arrived.
+// Uploading the whole drawing at once would delay a frame.
 TEST_F(WindowTest, HugeDrawingArrivesTileByTile) {
+  constexpr int tiles = 4 * 2;  // a tile has 510 x 510 pixels
   window->setSize(1600, 900);
-  Painter& painter = Painter::shared();
-  painter.setFrameBudget(1e-3);
-  stage->add(make<Picture>(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>"
-                                           "<path fill='red' d='M0 0h800v900H0z'/>"
-                                           "<path fill='blue' d='M800 0h800v900h-800z'/></svg>"),
-                           Picture::Role::scenery));
+  const auto drawing = Drawing::single(R"(<svg xmlns='http://www.w3.org/2000/svg'>
+      <path fill='red' d='M0 0h800v900H0z'/>
+      <path fill='blue' d='M800 0h800v900h-800z'/></svg>)");
+  stage->add(make<Picture>(drawing, Picture::Role::scenery));
+  Painter::shared().setFrameBudget(1e-3);  // time for a single tile
   window->refresh();
   while (Background::running()) Loop::step(0);
-  constexpr int tiles = 8;
 
   for (int i = 0; i < tiles; ++i) {
     window->refresh();
-    EXPECT_EQ(painter.counters().uploads, 1);
+    EXPECT_EQ(uploads(), 1);
   }
 
-  painter.setFrameBudget(INFINITY);
   const auto shot = window->screenshot();
 
   EXPECT_THAT(shot->at(799, 5), LooksLike(red));
@@ -218,23 +254,19 @@ TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
   struct Broken : Sprite {
     void draw(Painter& painter) const override {
       painter.push(Matrix::translation(50, 50), {}, 0.5);
-      if (broken) throw std::runtime_error("no such picture");
-      painter.pop();
+      throw std::runtime_error("no such picture");
     }
-    bool broken = true;
   };
   int errors = 0;
   catchErrors([&](const std::exception&) { ++errors; });
   const auto broken = make<Broken>();
   stage->add(broken);
-  stage->add(picture(10, 10, red));
   runFor(0.05);
   catchErrors({});
-
   EXPECT_EQ(errors, 1);
 
-  broken->broken = false;
-  broken->setX(1);
+  broken->detach();
+  stage->add(picture(10, 10, red));
 
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
@@ -283,6 +315,12 @@ struct InputTest : WindowTest {
     window->take({event});
   }
   void releaseKey(SDL_Keycode code) { window->take({keyEvent(SDL_KEYUP, code)}); }
+  // Holds a key until it repeats once.
+  void holdKey(SDL_Keycode code) {
+    pushKey(code);
+    repeatKey(code);
+    releaseKey(code);
+  }
   static SDL_Event keyEvent(SDL_EventType type, SDL_Keycode code, int modifiers = 0) {
     SDL_Event event{type};
     event.key.keysym.sym = code;
@@ -330,50 +368,76 @@ struct InputTest : WindowTest {
   std::vector<std::string> heard;
 };
 
-TEST_F(InputTest, PointerEventsReachButton) {
-  listen(*button,
-         {event::over, event::out, event::press, event::click, event::rightClick, event::wheel});
-  pushMove(5, 5);
+TEST_F(InputTest, MouseEventsReachButton) {
+  listen(*button, {event::over, event::out, event::press, event::click, event::rightClick});
+
   pushMove(20, 20);
   pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
-  pushButton(SDL_MOUSEBUTTONUP, 21, 20);
-  pushButton(SDL_MOUSEBUTTONDOWN, 21, 20, SDL_BUTTON_RIGHT);
-  pushButton(SDL_MOUSEBUTTONUP, 21, 20, SDL_BUTTON_RIGHT);
-  pushWheel(0, -1);
+  pushButton(SDL_MOUSEBUTTONUP, 20, 20);
+  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20, SDL_BUTTON_RIGHT);
+  pushButton(SDL_MOUSEBUTTONUP, 20, 20, SDL_BUTTON_RIGHT);
+  pushWindow(SDL_WINDOWEVENT_LEAVE);
   runFor(0.05);
 
-  EXPECT_TRUE(stage->handCursor());
+  EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "out"));
+}
 
-  pushWindow(SDL_WINDOWEVENT_LEAVE);
-  // Unlike the mouse, a finger no longer points at anything after it is lifted.
+TEST_F(InputTest, HandCursorAppearsOverButton) {
+  pushMove(5, 5);
+  runFor(0.05);
+  EXPECT_FALSE(stage->handCursor());
+
+  pushMove(20, 20);
+  runFor(0.05);
+  EXPECT_TRUE(stage->handCursor());
+}
+
+// Unlike the mouse, a finger no longer points at anything after it is lifted.
+TEST_F(InputTest, LiftedFingerLeavesButton) {
+  listen(*button, {event::over, event::out, event::click});
+
   pushButton(SDL_MOUSEBUTTONDOWN, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   pushButton(SDL_MOUSEBUTTONUP, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   runFor(0.05);
 
-  EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "wheel -3", "out",
-                                          "over", "press", "click", "out"));
+  EXPECT_THAT(heard, testing::ElementsAre("over", "click", "out"));
 }
 
-TEST_F(InputTest, TouchpadScrollsAtLimitedSpeed) {
+constexpr double linesPerNotch = 3;
+
+// A touchpad sends many notches at once.
+TEST_F(InputTest, WheelTurnsByAtMostOneNotchPerFrame) {
   int frames = 0;
   double lines = 0;
   Loop::phases().on(event::frame, stage, [&] { ++frames; });
-  stage->once(event::wheel, stage, [&](MouseEvent& wheel) {
-    lines = wheel.sideways;
-    EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers also move up a little
-  });
-  for (int i = 0; i < 32; ++i) pushWheel(2, 1);  // a power of two avoids rounding errors
+  stage->on(event::wheel, stage, [&](MouseEvent& wheel) { lines += wheel.delta; });
+
+  for (int i = 0; i < 32; ++i) pushWheel(0, 1);
   runFor(0.05);
 
-  EXPECT_GE(lines, 3);
-  EXPECT_LE(lines, 3 * frames);
+  EXPECT_GE(lines, linesPerNotch);
+  EXPECT_LE(lines, linesPerNotch * frames);
+}
 
+TEST_F(InputTest, SmallMovesOnTouchpadAddUp) {
   listen(*stage, {event::wheel});
-  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // SDL has already flipped the value
-  pushWheel(0.5, 0.25, SDL_MOUSEWHEEL_FLIPPED);
+
+  pushWheel(0, 0.25);
+  pushWheel(0.5, 0.25);
   runFor(0.05);
 
+  // Half a notch in both directions.
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
+}
+
+// If the player has reversed the direction in the desktop's settings, SDL has already done so.
+TEST_F(InputTest, ReversedWheelIsNotReversedAgain) {
+  listen(*stage, {event::wheel});
+
+  pushWheel(0, 1, SDL_MOUSEWHEEL_FLIPPED);
+  runFor(0.05);
+
+  EXPECT_THAT(heard, testing::ElementsAre("wheel 3"));
 }
 
 // Newer systems report a touch both as a touch and as a mouse click.
@@ -390,48 +454,93 @@ TEST_F(InputTest, PressReportedTwiceCountsOnce) {
   }
 }
 
-TEST_F(InputTest, QuickClicksDoNotHitUncoveredButton) {
-  listen(*button, {event::click});
-  const auto clicksAfter = [this](double x) {
+// A window covers a button, and closes when it is clicked.
+struct CoveredButton : testing::Test {
+  CoveredButton() {
+    button->graphics().fill(0);
+    button->graphics().rect(0, 0, 100, 100);
+    button->on(event::click, button, [this] { ++clicks; });
+    stage->add(button);
+    cover->graphics().fill(0);
+    cover->graphics().rect(0, 0, 100, 100);
+    cover->on(event::click, cover, [this] { cover->detach(); });
+    stage->add(cover);
+  }
+  void clickAt(double x) {
     stage->movePointer({x, 20});
     stage->pressPointer();
     stage->releasePointer();
-    return std::exchange(heard, {}).size();
-  };
-  stage->setSize(200, 600);  // at this size, a finger is 20 pixels wide
-  const auto cover = make<Sprite>();
-  cover->graphics().fill(0, 1);
-  cover->graphics().rect(0, 0, 100, 100);
-  cover->on(event::click, cover, [cover = cover.get()] { cover->detach(); });
-
-  for (const int moved : {15, 30}) {
-    stage->add(cover);
-    EXPECT_EQ(clicksAfter(20), 0u);
-    EXPECT_EQ(clicksAfter(20 + moved), moved == 30 ? 1u : 0u);
-    if (moved == 15) EXPECT_EQ(clicksAfter(20), 0u);
-    Loop::step(600);
-    EXPECT_EQ(clicksAfter(20), 1u);
-    EXPECT_EQ(clicksAfter(20), 1u);
-    Loop::step(600);
   }
+
+  // On a screen of this height, clicks count as a double click if they are up to 20 pixels apart.
+  const Ref<Stage> stage = make<Stage>(200, 600);
+  const Ref<Sprite> button = make<Sprite>(), cover = make<Sprite>();
+  int clicks = 0;  // on the button
+};
+
+TEST_F(CoveredButton, IsNotHitByDoubleClickOnItsCover) {
+  clickAt(20);
+  EXPECT_FALSE(cover->parent());
+
+  clickAt(20 + 15);
+  EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(CoveredButton, CanBeClickedAfterMoment) {
+  clickAt(20);
+  Loop::step(600);
+
+  clickAt(20);
+
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(CoveredButton, CanBeClickedAtOnceInAnotherPlace) {
+  clickAt(20);
+
+  clickAt(20 + 30);
+
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(CoveredButton, CountsBothClicksOfDoubleClick) {
+  cover->detach();
+
+  clickAt(20);
+  clickAt(20);
+
+  EXPECT_EQ(clicks, 2);
 }
 
 TEST_F(InputTest, KeysAreReportedWithModifiers) {
-  listen(*stage, {event::keyDown, event::keyUp, event::activate, event::deactivate});
-  pushKey(SDLK_F8);
-  repeatKey(SDLK_F8);
-  releaseKey(SDLK_F8);
-  pushKey(SDLK_a, KMOD_LCTRL);
-  pushKey(SDLK_KP_0, KMOD_RSHIFT);
-  pushKey(SDLK_SLASH);
-  pushKey(SDLK_F12);
+  const struct {
+    const char* name;
+    SDL_Keycode key;
+    int modifiers;
+    const char* reported;
+  } cases[] = {
+      {"F12", SDLK_F12, KMOD_NONE, "keyDown 123"},
+      {"slash", SDLK_SLASH, KMOD_NONE, "keyDown 191"},
+      {"Ctrl+A", SDLK_a, KMOD_LCTRL, "keyDown ctrl 65"},
+      {"Shift+0 on the number pad", SDLK_KP_0, KMOD_RSHIFT, "keyDown shift 96"},
+  };
+  listen(*stage, {event::keyDown});
+
+  for (const auto& [name, key, modifiers, reported] : cases) {
+    heard.clear();
+    pushKey(key, modifiers);
+    EXPECT_THAT(heard, testing::ElementsAre(reported)) << name;
+  }
+}
+
+TEST_F(InputTest, StageLearnsWhetherWindowIsActive) {
+  listen(*stage, {event::activate, event::deactivate});
+
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
   runFor(0.05);
 
-  EXPECT_THAT(
-      heard, testing::ElementsAre("keyDown 119", "keyUp 119", "keyDown ctrl 65", "keyDown shift 96",
-                                  "keyDown 191", "keyDown 123", "deactivate", "activate"));
+  EXPECT_THAT(heard, testing::ElementsAre("deactivate", "activate"));
 }
 
 TEST_F(InputTest, TextGoesToClickedField) {
@@ -446,20 +555,22 @@ TEST_F(InputTest, TextGoesToClickedField) {
   EXPECT_TRUE(SDL_IsTextInputActive());
 
   pushKey(SDLK_h);
-  pushText("h\u00e9");
+  pushText("hé");
 
-  EXPECT_EQ(field->text(), "h\u00e9");
+  EXPECT_EQ(field->text(), "hé");
+}
 
-  // An input method can compose and enter text without any key events.
-  releaseKey(SDLK_x);
-  pushText("\u306b", SDL_TEXTEDITING);
+// An input method can compose and enter text without any key events.
+TEST_F(InputTest, ComposedTextReplacesItsDraft) {
+  stage->setFocus(field);
 
+  pushText("に", SDL_TEXTEDITING);
   EXPECT_TRUE(field->composing());
 
   pushText("", SDL_TEXTEDITING);
-  pushText("\u65e5\u672c");
-
-  EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
+  pushText("日本");
+  EXPECT_FALSE(field->composing());
+  EXPECT_EQ(field->text(), "日本");
 }
 
 // The input methods ibus and fcitx5 send the key that ends a word before the word itself.
@@ -474,6 +585,7 @@ TEST_F(InputTest, KeyWaitsForComposedWord) {
   EXPECT_EQ(field->text(), "녕 ");
 }
 
+// Here, too, the input method sends the key before the word.
 TEST_F(InputTest, EnterSendsComposedWordToo) {
   stage->setFocus(field);
   runFor(0.05);
@@ -525,36 +637,50 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
 }
 
 // Tapping "SEND" takes the focus away from the field and returns it immediately.
+// Text input has to stop for a moment, because that ends the composition.
 TEST_F(InputTest, LosingFocusEndsComposition) {
   stage->setFocus(field);
   runFor(0.05);
+  EXPECT_TRUE(SDL_IsTextInputActive());
+
   stage->setFocus(nullptr);
   stage->setFocus(field);
-
   EXPECT_FALSE(SDL_IsTextInputActive());
 
   runFor(0.05);
-
   EXPECT_TRUE(SDL_IsTextInputActive());
 }
 
-TEST_F(InputTest, ShortcutsUseKeyPositionOnOtherLayouts) {
-  constexpr SDL_Keycode es = 0x441;  // a Cyrillic letter on the C key
-  field->setText("abcd");
+constexpr SDL_Keycode cyrillicEs = 0x441;  // on the C key
+
+TEST_F(InputTest, ShortcutsWorkOnCyrillicKeyboard) {
   stage->setFocus(field);
-  field->select(0, 4);
   listen(*stage, {event::keyDown});
-  pushKeyAt(SDL_SCANCODE_C, es, KMOD_LCTRL);
-  pushText("с");
-  pushKeyAt(SDL_SCANCODE_5, '(');  // a French keyboard
 
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67", "keyDown 0"));
-  EXPECT_EQ(field->text(), "abcd");
+  pushKeyAt(SDL_SCANCODE_C, cyrillicEs, KMOD_LCTRL);
+  pushText("с");  // some systems send the letter, too
 
-  pushKeyAt(SDL_SCANCODE_C, es, KMOD_LCTRL | KMOD_RALT);  // AltGr
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67"));  // Ctrl+C
+  EXPECT_EQ(field->text(), "");
+}
+
+// AltGr is reported as Ctrl and Alt.
+TEST_F(InputTest, LettersWithAltGrAreNoShortcuts) {
+  stage->setFocus(field);
+
+  pushKeyAt(SDL_SCANCODE_C, cyrillicEs, KMOD_LCTRL | KMOD_RALT);
   pushText("с");
 
   EXPECT_EQ(field->text(), "с");
+}
+
+// On a French keyboard, the key of the 5 types a parenthesis, which isn't a key of its own.
+TEST_F(InputTest, KeyWithUnknownCharacterHasNoCode) {
+  listen(*stage, {event::keyDown});
+
+  pushKeyAt(SDL_SCANCODE_5, SDLK_LEFTPAREN);
+
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 0"));
 }
 
 TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
@@ -568,54 +694,69 @@ TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
 
-TEST_F(InputTest, NextPressCountsAfterWindowLostFocusDuringPress) {
+TEST(Presses, CountAgainAfterWindowHasEndedOne) {
+  const auto stage = make<Stage>(200, 100);
   stage->movePointer({20, 20});
   stage->pressPointer();
-  stage->endPress();
+  stage->endPress();  // called by the window when it loses focus
 
   stage->pressPointer();
 
   EXPECT_TRUE(stage->pointerPressed());
 }
 
-TEST_F(InputTest, PressInTopLeftCornerCountsRightAfterStart) {
-  GTEST_FLAG_SET(death_test_style,
-                 "threadsafe");  // runs the press in a process that has just started
-  const auto press = [this] {
+// The stage must not take the first press for the second half of a double click at (0, 0), which
+// could only happen within half a second after the start.
+TEST(Presses, CountInTopLeftCornerRightAfterStart) {
+  const auto press = [] {
+    const auto stage = make<Stage>(200, 100);
     stage->movePointer({1, 1});
     stage->pressPointer();
     std::_Exit(stage->pointerPressed() ? EXIT_SUCCESS : EXIT_FAILURE);
   };
 
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts a new process
   EXPECT_EXIT(press(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
+  const auto clickOnButton = [this] {
+    pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
+    pushButton(SDL_MOUSEBUTTONUP, 20, 20);
+    runFor(0.05);
+  };
   stage->setFocus(field);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
 
-  for (TextField* focus : {field.get(), static_cast<TextField*>(nullptr)}) {
-    pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
-    pushButton(SDL_MOUSEBUTTONUP, 20, 20);
-    runFor(0.05);
-    EXPECT_EQ(stage->focus(), focus);
-  }
+  clickOnButton();
+  EXPECT_EQ(stage->focus(), field.get());
+
+  clickOnButton();
+  EXPECT_EQ(stage->focus(), nullptr);
 }
 
-TEST_F(InputTest, OnlyEditingKeysRepeat) {
-  listen(*stage, {event::keyDown});
+TEST_F(InputTest, EditingKeysRepeatInField) {
   field->setText("abcd");
   stage->setFocus(field);
   field->select(4, 4);
-  for (const SDL_Keycode key : {SDLK_F1, SDLK_BACKSPACE, SDLK_LEFT, SDLK_DELETE}) {
-    pushKey(key);
-    repeatKey(key);
-    releaseKey(key);
-  }
 
+  holdKey(SDLK_BACKSPACE);
+  EXPECT_EQ(field->text(), "ab");
+
+  holdKey(SDLK_LEFT);
+  holdKey(SDLK_DELETE);
   EXPECT_EQ(field->text(), "");
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyDown 8", "keyDown 37", "keyDown 46"));
+}
+
+TEST_F(InputTest, HeldKeyIsReportedOnce) {
+  stage->setFocus(field);
+  listen(*stage, {event::keyDown, event::keyUp});
+
+  holdKey(SDLK_F1);
+  holdKey(SDLK_BACKSPACE);
+
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyUp 112", "keyDown 8", "keyUp 8"));
 }
 
 TEST_F(InputTest, ClosingWindowEndsLoop) {

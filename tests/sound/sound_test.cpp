@@ -16,7 +16,7 @@ std::string file(const char* name) {
                      name);
 }
 
-// Returns the peak memory usage of this process in kilobytes.
+// Returns the highest memory usage of this process so far, in kilobytes.
 long maxMemory() {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
@@ -38,15 +38,19 @@ bool ends(const Playback& playback) {
   return !playback.playing();
 }
 
-// This test must be the first one, because the device stays open.
+// The sound device can't be closed, so this test runs in a process of its own.
 TEST(SoundDevice, IsNeededToPlay) {
-  const Sound click = Sound::read(file("click.mp3"));
-  openDevice("nothing like it");
-  EXPECT_FALSE(click.play(1));
+  const auto openTwice = [] {
+    const Sound click = Sound::read(file("click.mp3"));
+    openDevice("no such driver");
+    const bool playsWithoutDevice = bool(click.play(1));
+    openDevice("dummy");
+    const bool playsWithDevice = bool(click.play(1));
+    std::_Exit(playsWithDevice && !playsWithoutDevice ? EXIT_SUCCESS : EXIT_FAILURE);
+  };
 
-  openDevice("dummy");
-
-  EXPECT_TRUE(click.play(1));
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts a new process
+  EXPECT_EXIT(openTwice(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 class Sounds : public testing::Test {
@@ -84,8 +88,10 @@ TEST_F(Sounds, AreNotControlledByFinishedPlaybackOnSameChannel) {
   next->stop();
 }
 
-TEST_F(Sounds, NeedNoMoreMemoryThanTheirFile) {
-  // An hour of silence. Each frame has 72 bytes and contains 576 samples at 8 kHz.
+// An hour of sound needs 600 MB when it is decoded, but its file has less than 4 MB.
+TEST_F(Sounds, AreNotDecodedAsWhole) {
+  constexpr long allowedKilobytes = 30'000;
+  // A frame of silence has 72 bytes and contains 576 samples at 8 kHz.
   std::string frame(72, '\0'), hour;
   frame.replace(0, 4, "\xFF\xE3\x18\xC0");
   for (int i = 0; i < 50'000; ++i) hour += frame;
@@ -99,7 +105,7 @@ TEST_F(Sounds, NeedNoMoreMemoryThanTheirFile) {
   EXPECT_TRUE(once->playing());
   once->stop();
   looped->stop();
-  EXPECT_LT(maxMemory() - before, 30'000);
+  EXPECT_LT(maxMemory() - before, allowedKilobytes);
 }
 
 // Returns a steady tone at 32 kHz that repeats every 576 samples.
@@ -149,16 +155,14 @@ TEST_F(Sounds, CannotBeReadFromOtherData) {
   EXPECT_THROW(Sound::read("no sound at all"), std::runtime_error);
 }
 
-// In other formats, a few bytes could unpack to a sound of any length.
+// The samples in a WAV, AIFF or M4A file can look like an MP3. So each of these files contains one
+// behind the first bytes of its own format.
 TEST_F(Sounds, InOtherFormatsAreRejected) {
-  const std::string wave = std::string("RIFF\x2C\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0", 24) +
-                           std::string("\x40\x1F\0\0\x80\x3E\0\0\2\0\x10\0", 12) +
-                           std::string("data\x08\0\0\0........", 16);
-  EXPECT_THROW(Sound::read(wave), std::runtime_error);
+  const std::string mp3 = file("click.mp3");
 
-  // The samples of these formats can look like MP3 frames.
-  for (const std::string head : {"RIFF....WAVEdata....", "FORM....AIFF", "....ftypM4A "})
-    EXPECT_THROW(Sound::read(head + file("click.mp3")), std::runtime_error) << head;
+  EXPECT_THROW(Sound::read("RIFF....WAVEdata...." + mp3), std::runtime_error);
+  EXPECT_THROW(Sound::read("FORM....AIFF" + mp3), std::runtime_error);
+  EXPECT_THROW(Sound::read("....ftypM4A " + mp3), std::runtime_error);
 }
 
 }  // namespace
