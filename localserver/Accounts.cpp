@@ -127,8 +127,8 @@ Json readState(Statement& row, int state, int isSound) {
   return read.is_discarded() ? Json() : read;
 }
 
-// Creates the folder of the database. Throws a DiskError if the database can't be written, because
-// then nobody could log in.
+// Creates the folder of the database. Throws a DiskError if the disk is full or the database is
+// read-only, because then nobody could log in.
 void prepareFolder(const std::string& file) {
   std::error_code ignored;
   const fs::path folder = fs::path(file).parent_path();
@@ -191,8 +191,10 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   Statement(database_, "PRAGMA synchronous = NORMAL").step();
   createTables(database_);
 
-  sqlite3_create_function(database_, "checksumOf", -1, SQLITE_UTF8, nullptr, checksumOf, nullptr,
-                          nullptr);
+  constexpr int ANY_NUMBER = -1;  // of arguments
+  const int result = sqlite3_create_function(database_, "checksumOf", ANY_NUMBER, SQLITE_UTF8,
+                                             nullptr, checksumOf, nullptr, nullptr);
+  if (result != SQLITE_OK) fail(database_);
   addChecksums();
   load();
 }
@@ -234,12 +236,15 @@ int Accounts::loadPlayers() {
   while (rows.step()) {
     const int id = rows.integer(0);
     const Json state = readState(rows, 1, 2);
-    if (id == WORLD && state.is_object()) {
+    const bool isSound = state.is_object();
+    if (id == WORLD && isSound) {
       world = state;
       continue;
     }
+
+    // A damaged row with the id of the world counts, too: it may be a player's with a wrong id.
     ++count;
-    if (state.is_object())
+    if (isSound)
       admit(id, state);
     else
       damaged_.insert(id);
@@ -315,11 +320,13 @@ void Accounts::shelveWorld(const Json& world) {
         shelf(name).edit(key) = record;
     }
   }
+
+  // Delete the old row in the same transaction, so that nothing can be lost or moved twice.
   inTransaction([&] {
     for (const Stored* record : journal_) store(*record);
     Statement(database_, "DELETE FROM states WHERE id = ?").bind(WORLD).step();
   });
-  save();
+  save();  // closes the records
 }
 
 Accounts::~Accounts() { sqlite3_close(database_); }
@@ -448,10 +455,11 @@ void Accounts::storeState(int id, const Json& state) {
 }
 
 void Accounts::store(const Stored& record) {
-  const bool isPlayer = record.shelf_.empty();
+  const bool isPlayer = record.shelf_.empty();  // players don't belong to a shelf
   if (isPlayer) {
     const int id = record.key_;
-    if (!damaged_.contains(id)) storeState(id, record.state_);
+    const bool canBeRepaired = damaged_.contains(id);  // so the row must not be overwritten
+    if (!canBeRepaired) storeState(id, record.state_);
     return;
   }
 

@@ -89,14 +89,15 @@ std::string readFile(const fs::path& path) {
   return std::move(content).str();
 }
 
-// Returns the size of a drawing in pixels. The position is that of its top left corner.
+// Returns the area that a drawing covers in pixels, with its top left corner at 0, 0.
 RsvgRectangle areaOf(RsvgHandle* drawing) {
   RsvgRectangle area{};
   if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &area.width, &area.height)) return area;
 
   // The drawing has no absolute size, so use its view box.
   rsvg_handle_get_intrinsic_dimensions(drawing, nullptr, nullptr, nullptr, nullptr, nullptr, &area);
-  area.x = area.y = 0;
+  area.x = 0;
+  area.y = 0;
   return area;
 }
 
@@ -131,6 +132,26 @@ std::string draw(const fs::path& svg) {
   return png;
 }
 
+// Opens the port, or any free port if it is 0. Returns the port that was opened.
+int openPort(Host& host, int port) {
+  const std::string thisMachine = "127.0.0.1";
+  if (port == 0)
+    port = host.bind_to_any_port(thisMachine);
+  else if (!host.bind_to_port(thisMachine, port))
+    port = -1;
+  if (port <= 0) throw std::runtime_error("the content port is already in use");
+
+  host.allowManyConnections();
+  return port;
+}
+
+WebCall toWebCall(const Request& request) {
+  return {request.matches[1],  // the part of the path that addServices() has matched
+          request.body,
+          request.get_header_value("Authorization"),
+          {request.params.begin(), request.params.end()}};
+}
+
 }  // namespace
 
 ContentHost::ContentHost(const std::string& folder, int port,
@@ -149,12 +170,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   host->set_mount_point("/", Files::project("build/drawings"));
   if (services_) addServices(*host);
 
-  if (port == 0)
-    port_ = host->bind_to_any_port("127.0.0.1");
-  else if (host->bind_to_port("127.0.0.1", port))
-    port_ = port;
-  if (port_ <= 0) throw std::runtime_error("the content port is already in use");
-  host->allowManyConnections();
+  port_ = openPort(*host, port);
   server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });
 }
@@ -166,10 +182,13 @@ bool ContentHost::answerSpecially(const Request& request, Response& response) {
   }
   if (answerFromMemory(request, response)) return true;
 
-  // Look for drawings here and not in a route. The library matches the pattern of a route
-  // recursively, so a path of thousands of characters would need megabytes of stack.
   const bool reads = request.method == "GET" || request.method == "HEAD";
-  const std::string picture = reads ? missingPicture(request.path) : "";
+  if (!reads) return false;
+
+  // Draw pictures that exist only as a drawing. Do this here and not in a route. The library
+  // matches the pattern of a route recursively, so a path of thousands of characters would need
+  // megabytes of stack.
+  const std::string picture = missingPicture(request.path);
   if (picture.empty()) return false;
   response.status = 200;
   response.set_content(picture, "image/png");
@@ -186,21 +205,19 @@ bool ContentHost::answerFromMemory(const Request& request, Response& response) {
 
 void ContentHost::addServices(httplib::Server& host) {
   const auto answer = [this](const Request& request, Response& response) {
-    const WebAnswer reply = callOnLoop({request.matches[1],
-                                        request.body,
-                                        request.get_header_value("Authorization"),
-                                        {request.params.begin(), request.params.end()}});
+    const WebAnswer reply = callOnLoop(toWebCall(request));
     response.status = reply.status;
     response.set_content(reply.text, "text/plain");
   };
 
   // Read the form here, because the library rejects forms of more than 8 KB.
-  const auto answerPost = [answer](Request request, Response& response, const auto& read) {
-    // The library doesn't limit the size of chunked requests.
-    const auto add = [&](auto... part) {
-      return request.body.append(part...).size() <= MAX_CALL_SIZE;
+  const auto answerPost = [answer](Request request, Response& response,
+                                   const httplib::ContentReader& readBody) {
+    const auto append = [&request](const char* part, std::size_t size) {
+      request.body.append(part, size);
+      return request.body.size() <= MAX_CALL_SIZE;  // the library doesn't limit chunked requests
     };
-    if (!read(add)) return;
+    if (!readBody(append)) return;
     httplib::detail::parse_query_text(request.body, request.params);
     answer(request, response);
   };
@@ -263,11 +280,13 @@ std::string ContentHost::missingPicture(const std::string& path) {
 }
 
 std::string ContentHost::drawing(const std::string& name) {
+  const bool leavesFolder = name.find("..") != std::string::npos;
+  if (leavesFolder) return "";
+
   std::error_code ignored;  // a name that is too long for a file is just missing
   fs::path svg = folder_ + name + ".svg";
   if (!fs::exists(svg, ignored)) svg = Files::project("build/drawings" + name + ".svg");
-  const bool leavesFolder = name.find("..") != std::string::npos;
-  if (leavesFolder || !fs::is_regular_file(svg, ignored)) return "";
+  if (!fs::is_regular_file(svg, ignored)) return "";
 
   svg = fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
   Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <glib.h>
+#include <set>
 #include <sstream>
 
 #include "es/EsConstants.h"
@@ -27,44 +28,51 @@ void moveDate(pugi::xml_attribute date, int days) {
   if (!std::isnan(moved)) date = (dateText(moved) + "Z").c_str();
 }
 
+// Uses the day on which an element starts as its id. If another element starts on the same day,
+// uses a higher number.
+void addId(pugi::xml_node element, int startDay) {
+  constexpr int STEP = 25'000;  // higher than the number of any day until 2038
+  int id = startDay;
+  while (withId(element.parent(), id)) id += STEP;
+  element.prepend_attribute("id") = id;
+}
+
 // Replaces an element with the previous, the current and the next occurrences.
 void repeat(pugi::xml_node element) {
   // Clients load the catalogues only once, and may run for weeks.
   constexpr int DAYS_AHEAD = 35;
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
+  // Each occurrence of an event needs an id of its own.
   const bool isEvent = element.name() == std::string_view("event");
   if (isEvent) element.remove_attribute("id");
 
-  // Count the days from the given start date.
-  pugi::xml_node list = element.parent();
-  const int first = toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
-  const int current = (presentDay() - first) / period * period;
+  // `current` and `days` are counted from the start date in the file.
+  const int firstDay = toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
+  const int current = (presentDay() - firstDay) / period * period;
   const int end = current + period + DAYS_AHEAD;
+  pugi::xml_node list = element.parent();
   for (int days = current - period; days < end; days += period) {
     pugi::xml_node occurrence = list.insert_copy_before(element, element);
-    if (!occurrence.attribute("id")) {
-      int id = first + days;
-      while (withId(list, id)) id += 25'000;  // several events may start on the same day
-      occurrence.prepend_attribute("id") = id;
-    }
+    if (!occurrence.attribute("id")) addId(occurrence, firstDay + days);
     moveDate(occurrence.attribute("startDate"), days);
     moveDate(occurrence.attribute("endDate"), days);
   }
   list.remove_child(element);
 }
 
-// Removes empty attributes, and converts types and links to lower case.
+// Removes empty attributes, and converts words that have a fixed meaning to lower case.
 void normaliseAttributes(const pugi::xml_document& document) {
-  static const pugi::xpath_query words(
-      "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
-      "equipmentSubtypes slots loot ', concat(' ', name(), ' '))]");
-  for (const pugi::xpath_node& word : document.select_nodes(words)) {
-    pugi::xml_attribute attribute = word.attribute();
-    if (*attribute.value())
-      attribute = lowerCase(attribute.value()).c_str();
-    else
-      word.parent().remove_attribute(attribute);
+  static const std::set<std::string_view> withFixedWords{
+      "type",     "itemType",          "link",  "rarity", "objective", "target", "value", "subtype",
+      "subtypes", "equipmentSubtypes", "slots", "loot"};
+  for (const pugi::xpath_node& found : document.select_nodes("//@*")) {
+    pugi::xml_attribute attribute = found.attribute();
+    const std::string_view value = attribute.value();
+    if (value.empty())
+      found.parent().remove_attribute(attribute);
+    else if (withFixedWords.contains(attribute.name()))
+      attribute = lowerCase(value).c_str();
   }
 }
 
@@ -89,12 +97,13 @@ void removeRepeatedIds(const pugi::xml_document& document) {
 // Reports the first line that isn't valid, if any.
 void reportDamage(const std::string& name, const std::string& text,
                   const pugi::xml_parse_result& result) {
-  const char* damage = text.c_str() + result.offset;
-  const char* reason = result.description();
-  if (result) {
-    if (g_utf8_validate(text.c_str(), -1, &damage)) return;
-    reason = "the text is not UTF-8";
-  }
+  const char* firstWrongByte = nullptr;
+  const bool isUtf8 = g_utf8_validate(text.c_str(), -1, &firstWrongByte);
+  const bool isXml = result;
+  if (isXml && isUtf8) return;
+
+  const char* damage = isXml ? firstWrongByte : text.c_str() + result.offset;
+  const char* reason = isXml ? "the text is not UTF-8" : result.description();
   const auto line = 1 + std::count(text.c_str(), damage, '\n');
   std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(), line, reason);
 }
@@ -114,13 +123,14 @@ void StaticData::put(const std::string& name, const std::string& text) {
   const pugi::xml_parse_result result = file.document.load_string(text.c_str());
   reportDamage(name, text, result);
 
+  // Elements within a repeated element are copied together with it.
   const pugi::xpath_node_set repeated =
       file.document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
   if (repeated.empty()) {
     file.text.clear();
     file.packed = Util::compressString(text);
   } else {
-    file.text = text;
+    file.text = text;  // renew() calculates the dates again each day
     for (const pugi::xpath_node& element : repeated) repeat(element.node());
     std::ostringstream changed;
     file.document.save(changed);

@@ -36,6 +36,7 @@ void copyValue(Server& server, std::istream& words) {
 // give PLAYER TYPE ID COUNT: gives an item. Example: give newcomer material 3 20
 void giveItem(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
+  // Describe the item as in a data file, because Item then reads the name of the type.
   pugi::xml_document items;
   pugi::xml_node item = items.append_child("item");
   for (const char* name : {"type", "id", "qty"})
@@ -94,13 +95,15 @@ void spoilFile(Server& server, std::istream& words) {
   server.data.spoil(file, readRest(words));
 }
 
-// push DALC ACTION [JSON]: sends a message to every player. Example: push 1 2 {"not0": 10}
+// push DALC ACTION [JSON]: sends a message to every player. Example, with the key and the value of
+// a notification's type: push 1 2 {"not0": 10}
 void pushToAll(Server& server, std::istream& words) {
   const int dalc = readWord<int>(words), action = readWord<int>(words);
   const std::string text = readRest(words);
   const Json data = Json::parse(text.empty() ? "{}" : text, nullptr, false);
   if (!data.is_object()) throw std::runtime_error("that is not a JSON object");
-  for (const Ref<Session>& session : std::vector(server.sessions))
+
+  for (const Ref<Session>& session : server.sessions)
     if (session->player) session->push(dalc, action, data);
 }
 

@@ -23,16 +23,21 @@ WebAnswer WebServices::answer(const WebCall& call) {
   return answer;
 }
 
+// The line is "SERVICE STATUS TEXT" for a fixed response, or "SERVICE ok" for the normal ones.
 bool WebServices::control(const std::string& line) {
   std::istringstream words(line);
   std::string name, status, text;
   std::getline(words >> name >> status >> std::ws, text);
-  const bool isStatus = status == "ok" || toInt(status) >= 200;
-  if (!services.contains(name) || !isStatus) return false;
-  if (status == "ok")
+  if (!services.contains(name)) return false;
+
+  if (status == "ok") {
     forced_.erase(name);
-  else
-    forced_[name] = {toInt(status), text};
+    return true;
+  }
+
+  constexpr int LOWEST_FINAL_STATUS = 200;  // lower ones announce another response
+  if (toInt(status) < LOWEST_FINAL_STATUS) return false;
+  forced_[name] = {toInt(status), text};
   return true;
 }
 
@@ -64,14 +69,15 @@ WebAnswer WebServices::support(const WebCall& call) {
     return {200, "Please tell us what happened."};
 
   constexpr int kept = 1000, maxLength = 200'000;
+  constexpr int firstNumber = 1001;  // of a ticket, as players see it
   const Json ticket = call.fields;
   if (ticket.dump().size() > maxLength)  // dump() throws if the text isn't valid UTF-8
     return {200, "Please tell us in fewer words."};
 
   Shelf& tickets = server_.accounts.shelf("tickets");
-  const int number = tickets.add(ticket);
-  tickets.erase(number - kept);
-  return {200, std::to_string(1000 + number)};
+  const int id = tickets.add(ticket);  // starts at 1
+  tickets.erase(id - kept);
+  return {200, std::to_string(firstNumber + id - 1)};
 }
 
 WebAnswer WebServices::braintree(const WebCall& call) {

@@ -21,15 +21,18 @@ static Settings readOptions(const std::vector<std::string>& words) {
   Settings settings = Settings::read();
   settings.residentsAwake = true;
   for (std::size_t i = 0; i < words.size(); i += 2) {
-    const std::string value = i + 1 < words.size() ? words[i + 1] : "";
-    if (words[i] == "--database")
+    const std::string& option = words[i];
+    if (i + 1 == words.size()) throw std::runtime_error(option + " needs a value");
+
+    const std::string& value = words[i + 1];
+    if (option == "--database")
       settings.database = value;
-    else if (words[i] == "--game-port")
+    else if (option == "--game-port")
       settings.gamePort = std::stoi(value);
-    else if (words[i] == "--content-port")
+    else if (option == "--content-port")
       settings.contentPort = std::stoi(value);
     else
-      throw std::runtime_error("unknown option " + words[i]);
+      throw std::runtime_error("unknown option " + option);
   }
   return settings;
 }
@@ -64,16 +67,11 @@ static void keepMemory() {
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
-int main(int count, char** texts) try {
-  allowManyConnections();
-  keepMemory();
-  const auto server = make<Server>(readOptions({texts + 1, texts + count}));
-  server->addAccount("referee.json");
-  std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;
-
+// Serves players and runs commands until the program is told to end.
+static void run(Server& server) {
   asio::posix::stream_descriptor input(Network::context(), dup(STDIN_FILENO));
   std::string buffer;
-  readCommands(input, buffer, *server);
+  readCommands(input, buffer, server);
 
   bool ended = false;
   asio::signal_set signals(Network::context(), SIGINT, SIGTERM);
@@ -84,6 +82,16 @@ int main(int count, char** texts) try {
     Network::wait(time.idle());
     time.catchUp();
   }
+}
+
+int main(int count, char** texts) try {
+  allowManyConnections();
+  keepMemory();
+  const auto server = make<Server>(readOptions({texts + 1, texts + count}));
+  server->addAccount("referee.json");
+  std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;
+
+  run(*server);
   return 0;
 } catch (const std::exception& error) {
   // Also print the error to standard output, because there is no log if the disk is full.

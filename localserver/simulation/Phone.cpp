@@ -78,7 +78,7 @@ class Phone : public NativeLayer {
 
   // Reports `success`, or the failure that follows it in the enum.
   void list(Action success, std::function<Json()> payload) {
-    whenDue("billing", this, [=, this](Mode mode) {
+    respondLater("billing", this, [=, this](Mode mode) {
       if (mode == Mode::ok)
         bill(success, payload().dump());
       else if (mode == Mode::garbage)
@@ -125,7 +125,7 @@ class Phone : public NativeLayer {
   void buy(const std::string& productID) {
     // A store that doesn't respond still takes the money.
     if (modeOf("store") == Mode::silent) pay(productID);
-    whenDue("store", this, [=, this](Mode mode) { finishPurchase(productID, mode); });
+    respondLater("store", this, [=, this](Mode mode) { finishPurchase(productID, mode); });
   }
 
   void finishPurchase(const std::string& productID, Mode mode) {
@@ -166,12 +166,13 @@ class Phone : public NativeLayer {
     if (what == "signout") signedIn_ = false;
     if (what == "signin") signIn();
     if (what == "submitAchievement") addSteps(arguments.at(1), arguments.at(2));
-    if (what == "loadAchievements") whenDue("games", this, [this](Mode mode) { listSteps(mode); });
+    if (what == "loadAchievements")
+      respondLater("games", this, [this](Mode mode) { listSteps(mode); });
     return nullptr;
   }
 
   void signIn() {
-    whenDue("games", this, [this](Mode mode) {
+    respondLater("games", this, [this](Mode mode) {
       signedIn_ = mode == Mode::ok;
       tell("gclogin", mode == Mode::garbage ? NONSENSE : Json{{"Success", signedIn_}}.dump());
     });
@@ -196,7 +197,7 @@ class Phone : public NativeLayer {
   // Advertising
 
   void showVideo() {
-    whenDue("video", this, [this](Mode mode) {
+    respondLater("video", this, [this](Mode mode) {
       tell("sonicclosed", "");
       if (mode == Mode::ok) tell("sonicreward", R"({"item":"reward","qty":1})");
       if (mode == Mode::garbage) tell("sonicreward", NONSENSE);
@@ -204,11 +205,11 @@ class Phone : public NativeLayer {
   }
 
   void showOfferWall() {
-    whenDue("video", this, [this](Mode) { tell("sonicclosed", ""); });
+    respondLater("video", this, [this](Mode) { tell("sonicclosed", ""); });
   }
 
   void tellAdvertisingID() {
-    whenDue("advertising", this, [this](Mode mode) {
+    respondLater("advertising", this, [this](Mode mode) {
       tell("advertising", mode == Mode::ok ? R"({"id":"simulated","optout":true})" : NONSENSE);
     });
   }

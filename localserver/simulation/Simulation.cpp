@@ -46,6 +46,7 @@ std::string Simulation::control(const std::string& line) {
     return "ok";
   }
 
+  // All other commands are the name of a service and its new mode.
   const int mode = indexOfWord(modeNames, rest);
   const bool isService = indexOfWord(services, command) >= 0;
   if (!isService || mode < 0) return "invalid command: " + line;
@@ -73,15 +74,16 @@ std::string& simulation::pickedFile() {
 
 Mode simulation::modeOf(const std::string& service) { return switches()[service]; }
 
-void simulation::whenDue(const std::string& service, const Object* owner,
-                         std::function<void(Mode)> work) {
+void simulation::respondLater(const std::string& service, const Object* owner,
+                              std::function<void(Mode)> respond) {
+  constexpr double SECONDS = 0.3, SECONDS_IF_SLOW = 120;
   const Mode mode = modeOf(service);
   if (mode == Mode::silent) return;
 
-  const bool slow = mode == Mode::slow;
-  const double seconds = slow ? 120 : 0.3;
-  const Mode outcome = slow ? Mode::ok : mode;
-  Loop::later(seconds, owner, [outcome, work = std::move(work)] { work(outcome); });
+  if (mode == Mode::slow)
+    Loop::later(SECONDS_IF_SLOW, owner, [respond = std::move(respond)] { respond(Mode::ok); });
+  else
+    Loop::later(SECONDS, owner, [mode, respond = std::move(respond)] { respond(mode); });
 }
 
 void simulation::note(const std::string& function, const Json& arguments) {

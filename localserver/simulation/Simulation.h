@@ -45,8 +45,10 @@ using Json = nlohmann::json;
 enum class Mode { ok, cancel, fail, garbage, slow, silent, absent };
 Mode modeOf(const std::string& service);
 
-// Runs `work` after the service's usual delay, or never if the service is silent.
-void whenDue(const std::string& service, const Object* owner, std::function<void(Mode)> work);
+// Simulates the time that a service needs. Then calls `respond` with the mode in which it has to
+// respond, which is never `slow`. Doesn't call it at all if the service is silent.
+void respondLater(const std::string& service, const Object* owner,
+                  std::function<void(Mode)> respond);
 std::string& pickedFile();
 void note(const std::string& function, const Json& arguments);
 

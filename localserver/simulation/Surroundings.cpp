@@ -22,6 +22,7 @@ using PaymentDone = std::function<void(bool paid)>;
 
 // Takes the money and reports the payment to the game server, as stores on the web do.
 void chargeOnTheWeb(const std::string& productID, const Object* owner, PaymentDone done) {
+  // On the standalone page, players log in with their account at the social network.
   const bool standalone = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE;
   const int platform = standalone ? AppInfo::PLATFORM_FACEBOOK : AppInfo::platform();
   const Receipt receipt =
@@ -32,9 +33,13 @@ void chargeOnTheWeb(const std::string& productID, const Object* owner, PaymentDo
 }
 
 void payOnTheWeb(const std::string& productID, const Object* owner, PaymentDone done) {
-  // A store that doesn't respond still takes the money.
-  if (modeOf("store") == Mode::silent) chargeOnTheWeb(productID, owner, [](bool) {});
-  whenDue("store", owner, [=](Mode mode) {
+  if (modeOf("store") == Mode::silent) {
+    // The store takes the money, but never tells the game.
+    chargeOnTheWeb(productID, owner, [](bool) {});
+    return;
+  }
+
+  respondLater("store", owner, [=](Mode mode) {
     if (mode == Mode::ok)
       chargeOnTheWeb(productID, owner, done);
     else
@@ -51,7 +56,7 @@ class Page : public HostPage {
     if (function == "showBraintree") pay(arguments.at(3), "onBraintreeResults");
     if (function == "showFBPayment") pay(arguments.at(1), "paymentCallback");
     if (function != "getSession") return;
-    whenDue("social", this, [this](Mode mode) {
+    respondLater("social", this, [this](Mode mode) {
       const Json session = {
           {"userID", "17"}, {"accessToken", SOCIAL_TOKEN}, {"userEmail", "wren@local.test"}};
       callBack("loginStandalone", mode == Mode::ok ? session : Json());
@@ -92,7 +97,7 @@ class Browser : public WebView {
  public:
   void load(const std::string& address) override {
     Loop::later(0, this, [=, this] { go(address); });
-    whenDue("social", this, [this](Mode mode) {
+    respondLater("social", this, [this](Mode mode) {
       const std::string page = AppInfo::FB_REDIRECT_URL();
       const std::string token = std::string("#expires_in=60&access_token=") + SOCIAL_TOKEN;
       if (mode == Mode::ok)
@@ -120,7 +125,7 @@ class Sharing : public SharingLibrary {
   void init(const std::string&) override {}
   void authenticate(const std::string& permission) override {
     note("social authenticate", Json::array({permission}));
-    whenDue("social", this, [this](Mode mode) { finishLogin(mode); });
+    respondLater("social", this, [this](Mode mode) { finishLogin(mode); });
   }
   std::string accessToken() const override { return token_; }
   void logOut() override { token_.clear(); }
@@ -182,36 +187,54 @@ void setSwitches(std::string list) {
   }
 }
 
+void equipPhone(Device& device, Device::Parameters& parameters, int platform) {
+  device.manufacturer = "Simulated " + AppInfo::getPlatformName(platform);
+  device.packageUrl = parameters["contentUrl"];
+  device.native = makePhone();
+  device.attribution = make<Attribution>();
+  if (modeOf("social") != Mode::absent) device.sharing = make<Sharing>();
+}
+
+void equipDesktop(Device& device, Device::Parameters& parameters) {
+  device.packageUrl = parameters["contentUrl"];
+  if (modeOf("social") != Mode::absent) device.openWebView = [] { return make<Browser>(); };
+}
+
+void equipWebPage(Device& device, Device::Parameters& parameters, int platform) {
+  device.page = make<Page>(parameters);
+  if (platform == AppInfo::PLATFORM_KONGREGATE) device.portal = make<GamePortal>();
+  parameters.emplace("swfVersion",
+                     Files::read(Files::resource("localserver/content/swf_version.txt")));
+}
+
+// Passes on the user who is logged in at the platform, as its launcher or web page does.
+void addUser(Device::Parameters& parameters, int platform) {
+  const bool isSocialNetwork = platform == AppInfo::PLATFORM_FACEBOOK;
+  parameters.emplace("userID", "rowan");
+  parameters.emplace("userToken", isSocialNetwork ? SOCIAL_TOKEN : "simulated");
+}
+
 void equip(Device& device, Device::Parameters& parameters) {
-  const int platform = toInt(parameters["platform"]);
   setSwitches(parameters["switches"]);
   if (parameters["files"] == "simulated") device.files = make<Chooser>();
   if (parameters["files"] == "none") device.files = nullptr;
-  const bool social = modeOf("social") != Mode::absent;
+
+  const int platform = toInt(parameters["platform"]);
   switch (platform) {
     case AppInfo::PLATFORM_LOCAL:
-      return;
+      break;
     case AppInfo::PLATFORM_ANDROID:
     case AppInfo::PLATFORM_IOS:
-      device.manufacturer = "Simulated " + AppInfo::getPlatformName(platform);
-      device.packageUrl = parameters["contentUrl"];
-      device.native = makePhone();
-      device.attribution = make<Attribution>();
-      if (social) device.sharing = make<Sharing>();
-      return;
+      equipPhone(device, parameters, platform);
+      break;
     case AppInfo::PLATFORM_STEAM:
-      device.packageUrl = parameters["contentUrl"];
-      if (social) device.openWebView = [] { return make<Browser>(); };
+      equipDesktop(device, parameters);
+      addUser(parameters, platform);
       break;
     default:
-      device.page = make<Page>(parameters);
-      if (platform == AppInfo::PLATFORM_KONGREGATE) device.portal = make<GamePortal>();
-      parameters.emplace("swfVersion",
-                         Files::read(Files::resource("localserver/content/swf_version.txt")));
+      equipWebPage(device, parameters, platform);
+      addUser(parameters, platform);
   }
-  parameters.emplace("userID", "rowan");
-  parameters.emplace("userToken",
-                     platform == AppInfo::PLATFORM_FACEBOOK ? SOCIAL_TOKEN : "simulated");
 }
 
 [[maybe_unused]] const bool defined = Device::define("simulated", equip);
