@@ -15,14 +15,16 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-std::string failing;  // name of the place where failIfPlanned() throws once
+// Where the server should fail next, such as "entered". Empty as soon as it has failed.
+std::string nextFailure;
 
 void failIfPlanned(const char* place) {
-  if (failing != place) return;
-  failing.clear();
+  if (nextFailure != place) return;
+  nextFailure.clear();
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
+// These hooks run while a player logs in or out.
 const Hooks hooks{{.record = [](Server&, Player&, Json&) { failIfPlanned("record"); },
                    .entered = [](Server&, Player&) { failIfPlanned("entered"); },
                    .left = [](Server&, Player&) { failIfPlanned("left"); }}};
@@ -38,7 +40,7 @@ struct Duel : WithServer {
       staff.state()[CHARACTER_GOLD] = 0;
     });
   }
-  ~Duel() override { failing.clear(); }
+  ~Duel() override { nextFailure.clear(); }
 
   void start() {
     const auto sideOf = [&](Player& player) {
@@ -59,47 +61,50 @@ struct Duel : WithServer {
                             .turnSeconds = 1});
       failIfPlanned("start");
     });
-    first->catchUp();
-    second->catchUp();
+    veteransGame->catchUp();
+    staffsGame->catchUp();
   }
   static int savedGoldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
   Player &veteran = account("veteran"), &staff = account("staff");
-  Ref<Client> first = logIn("veteran"), second = logIn("staff");
+  Ref<Client> veteransGame = logIn("veteran"), staffsGame = logIn("staff");
 };
 
+// The veteran logs in on a second machine. This ends the session on the first one, so the veteran
+// loses the battle.
 TEST_F(Duel, LogInDuringBattleIncludesItsRewards) {
   start();
 
-  const auto newer = make<Client>(*server);
-  const ServerObject record = newer->logIn("veteran@local.test");
+  const auto secondMachine = make<Client>(*server);
+  const ServerObject record = secondMachine->logIn("veteran@local.test");
 
   EXPECT_EQ(savedGoldOf(veteran), FOR_DEFEAT);
   EXPECT_EQ(record.getInteger(CHARACTER_GOLD), FOR_DEFEAT);
-  EXPECT_THAT(newer->messages, SizeIs(1)) << "no reward may arrive after the record";
-  second->catchUp();
-  EXPECT_TRUE(second->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE));
+  EXPECT_THAT(secondMachine->messages, SizeIs(1)) << "no reward may arrive after the record";
+  staffsGame->catchUp();
+  EXPECT_TRUE(staffsGame->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE));
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
 
-TEST_F(Duel, RejectedLogInLeavesPlayerLoggedOut) {
-  first->leave();
+TEST_F(Duel, FailedLogInCanBeRepeated) {
+  veteransGame->leave();
   const auto client = make<Client>(*server);
-  failing = "entered";
+  nextFailure = "entered";  // happens when the player is already logged in
 
   EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
 
-  EXPECT_EQ(veteran.session, nullptr);
+  EXPECT_EQ(veteran.session, nullptr) << "the failed log-in must be undone";
   EXPECT_EQ(errorOf(client->logIn("veteran@local.test")), 0);
 }
 
 TEST_F(Duel, InvalidMoveDoesNotCostOpponentTheVictory) {
   start();
-  const Room room = *first->connection->room(1, veteran.session->room->id);
-  const ServerObject invalid = ServerObject().setString(ACTION_TYPE, "?");
-  first->connection->sendToRoom(room, "BattlePlugin", invalid);
+  const GameRoom& battle = *veteran.session->room;
+  const Room room = *veteransGame->connection->room(battle.zone, battle.id);
+  const ServerObject invalidMove = ServerObject().setString(ACTION_TYPE, "?");
+  veteransGame->connection->sendToRoom(room, "BattlePlugin", invalidMove);
 
-  first->move(BattleAction::CONCEDE);
+  veteransGame->move(BattleAction::CONCEDE);
 
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
@@ -110,25 +115,28 @@ struct Failure {
 };
 struct BrokenDuel : Duel, testing::WithParamInterface<Failure> {
   void cause(const std::string& event) {
-    if (event == "concession") first->move(BattleAction::CONCEDE);
-    if (event == "lost connection") first->leave();
+    if (event == "concession") veteransGame->move(BattleAction::CONCEDE);
+    if (event == "lost connection") veteransGame->leave();
     if (event == "log-in") {
       EXPECT_NE(errorOf(make<Client>(*server)->logIn("veteran@local.test")), 0);
     }
-    if (event == "clock") {  // the computer moves for players who do nothing
-      for (int turn = 0; turn < 500 && !failing.empty(); ++turn) Loop::step(1000);
-    }
+    if (event == "clock") playWithoutPlayers();
+  }
+  // Waits until the server fails. It makes the moves for players who do nothing.
+  static void playWithoutPlayers() {
+    constexpr int MAX_SECONDS = 500;
+    for (int second = 0; second < MAX_SECONDS && !nextFailure.empty(); ++second) Loop::step(1000);
   }
 };
 
 TEST_P(BrokenDuel, PaysNobodyAndDisconnectsBothPlayers) {
-  failing = GetParam().place;
+  nextFailure = GetParam().place;
 
   start();
   cause(GetParam().cause);
 
-  EXPECT_EQ(failing, "") << "the server hasn't failed";
-  EXPECT_TRUE(until([&] { return first->closed && second->closed; }));
+  ASSERT_EQ(nextFailure, "") << "the server hasn't failed";
+  EXPECT_TRUE(until([&] { return veteransGame->closed && staffsGame->closed; }));
   for (Player* player : {&veteran, &staff}) {
     EXPECT_EQ(savedGoldOf(*player), 0);
     EXPECT_EQ(errorOf(make<Client>(*server)->logIn(*player)), 0);

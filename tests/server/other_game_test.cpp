@@ -11,7 +11,7 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::SizeIs;
+using testing::SizeIs, testing::UnorderedElementsAre;
 
 namespace {
 
@@ -30,21 +30,27 @@ struct OtherGame : WithServer {
 
 TEST_F(OtherGame, BattleStartsDespiteUnusualOrMissingData) {
   const struct {
-    const char *file, *from, *to;
+    const char *description, *file, *from, *to;
   } cases[] = {
-      {"ZoneBook.xml", R"(<zone id="8")", R"(<zone id="8" locked="1")"},
-      {"ZoneBook.xml", "<zones>", R"(<zones><zone id="8" xml="Rock.xml" locked="true"/>)"},
-      {"Rock.xml", R"(type="Story")", R"(type="Story" requiredDifficulties=",")"},
-      {"Rock.xml", R"(wave="2" skillSlots="1,2")", R"(wave="2" skillSlots="1,,2")"},
-      {"Rock.xml", R"(<pet id="12")", R"(<pet id="77" skillSlots="1"/><pet id="12")"},
-      {"Rock.xml", R"(level="3" vigor="40" loot="Deep">)",
+      {"only the value true locks an isle", "ZoneBook.xml", R"(<zone id="8")",
+       R"(<zone id="8" locked="1")"},
+      {"the last of two isles with the same id counts", "ZoneBook.xml", "<zones>",
+       R"(<zones><zone id="8" xml="Rock.xml" locked="true"/>)"},
+      {"the list of required difficulties is empty", "Rock.xml", R"(type="Story")",
+       R"(type="Story" requiredDifficulties=",")"},
+      {"the enemy has a skill slot without a number", "Rock.xml", R"(wave="2" skillSlots="1,2")",
+       R"(wave="2" skillSlots="1,,2")"},
+      {"an enemy doesn't exist", "Rock.xml", R"(<pet id="12")",
+       R"(<pet id="77" skillSlots="1"/><pet id="12")"},
+      {"the battle has a restriction instead of enemies", "Rock.xml",
+       R"(level="3" vigor="40" loot="Deep">)",
        R"(level="3"><restrictions><restriction type="pettypeforce" value="Fog"/></restrictions>)"},
-      {"PetTypeBook.xml", "<types>", R"(<types><type name="Fog"/>)"}};
-  for (const auto& [file, from, to] : cases) {
+      {"a pet type has only a name", "PetTypeBook.xml", "<types>", R"(<types><type name="Fog"/>)"}};
+  for (const auto& [description, file, from, to] : cases) {
     replaceInData(file, from, to);
 
-    ASSERT_EQ(enterLastIsle(), 0) << to;
-    EXPECT_TRUE(client->playOut()) << to;
+    ASSERT_EQ(enterLastIsle(), 0) << description;
+    EXPECT_TRUE(client->playOut()) << description;
 
     server->data = StaticData(server->settings.data);
   }
@@ -84,24 +90,32 @@ TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
 }
 
-TEST_F(OtherGame, StoresNeverOfferBadgesOfEnemyOnlyPets) {
-  constexpr int ENEMY_ONLY = 500;
-  for (int day = 0; day < 5; ++day) {
-    const ServerObject store =
-        client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, 1}});
+// There are four pets, but pet 500 isn't marked as visible, so it is only an enemy. The store has
+// room for all four.
+TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
+  constexpr int ALCHEMIST = 1;
+  replaceInData("VariableBook.xml", "<fusionDustShopSlots>3", "<fusionDustShopSlots>4");
 
-    for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS)) {
-      const ServerObject offer = shelf.getObject(REFRESH_STORE_ITEM);
-      EXPECT_NE(offer.getInteger(REFRESH_STORE_ITEM_ID), ENEMY_ONLY);
-    }
-    tellServer("clock +86400");  // a day
-  }
+  const ServerObject store =
+      client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, ALCHEMIST}});
+
+  std::vector<int> pets;
+  for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS))
+    pets.push_back(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID));
+  EXPECT_THAT(pets, UnorderedElementsAre(3, 7, 12));
 }
 
 TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
-  replaceInData("DailyBook.xml", "<month",
-                R"(<month month="December"><reward day="27"><items/></reward></month><month)");
-  tellServer("clock +86400");  // 27 December
+  server->data.put("DailyBook.xml", R"(
+      <data>
+        <month month="December">
+          <reward day="27"><items><item type="Currency" id="2" qty="1000"/></items></reward>
+        </month>
+        <month month="December">
+          <reward day="27"><items><item type="Currency" id="2" qty="3"/></items></reward>
+        </month>
+      </data>)");
+  tellServer("clock 2026-12-27 12:00:00");
   const int before = amount(CHARACTER_CREDITS);
 
   client->ask(CharacterDALC::DAILY_REWARD);
@@ -110,8 +124,20 @@ TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
 }
 
 TEST_F(OtherGame, TreasuryWithoutOwnPayoutPaysThatOfLowerLevel) {
-  tellServer("guild veteran Rowers 2");
-  replaceInData("GuildTreasuryBook.xml", R"(gold="90")", R"(gold="0")");
+  server->data.put("GuildTreasuryBook.xml", R"(
+      <data>
+        <treasury>
+          <upgrades>
+            <upgrade level="1" resources="0"/>
+            <upgrade level="2" resources="20"/>
+          </upgrades>
+          <payout>
+            <upgrade level="1"><payout gold="40"/></upgrade>
+            <upgrade level="2"><payout gold="0"/></upgrade>
+          </payout>
+        </treasury>
+      </data>)");
+  tellServer("guild veteran Rowers 2");  // this guild has collected 20 resources
   const int before = amount(CHARACTER_GOLD);
 
   client->ask(GuildDALC::COLLECT_TREASURY_GOLD);

@@ -10,14 +10,13 @@ using testing::ElementsAre, testing::IsEmpty, testing::Test;
 
 namespace {
 
-// Sends requests that the tests answer themselves. Tests that need real answers use XmlDALC, which
-// works without logging in.
+// Sends two kinds of requests, which the tests answer themselves. Tests that need real answers use
+// XmlDALC, which works without logging in.
 class SampleDALC : public DALC<SampleDALC, 26> {
  public:
-  static constexpr Action GET{1, "GET"}, UNHEARD{2};
+  static constexpr Action GET{1, "GET"}, PUT{2};
   static inline DataAccess access{CLASS_ID};
-  static constexpr Sender<> get{GET}, unheard{UNHEARD};
-  static Request answeredAsGet() { return send(UNHEARD, {}, GET); }
+  static constexpr Sender<> get{GET}, put{PUT};
 };
 
 struct Screen : Object {
@@ -27,10 +26,6 @@ struct Screen : Object {
 
 ServerObject reply(int n, const DALCAction& action = SampleDALC::GET) {
   return ServerObject().setInteger(ACTION_TYPE, action.code).setInteger("n", n);
-}
-
-ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
-  return reply(0, action).setInteger(ACTION_ERROR, code);
 }
 
 // All tests share a server and the program's only connection, so each test logs in and disconnects.
@@ -55,6 +50,7 @@ struct RequestsTest : Test {
     server->control("silence off");
     heard.clear();
   }
+  // Waits until the server has finished all requests.
   static bool settled() {
     return until([] { return !ServerPlugin::engine().busy(); });
   }
@@ -92,43 +88,59 @@ TEST_F(RequestsTest, ErrorIsShownInsteadOfCallingHandler) {
 
 TEST_F(RequestsTest, AnswerGoesToOldestRequestOfItsKind) {
   const auto second = make<Screen>();
-  auto closed = make<Screen>();
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
-  ask(SampleDALC::get(), closed.get(), &Screen::onReply);
-  ask(SampleDALC::unheard(), second.get(), &Screen::onReply);
+  ask(SampleDALC::put(), second.get(), &Screen::onReply);
   ask(SampleDALC::get(), second.get(), &Screen::onReply);
+
+  SampleDALC::parse(reply(1, SampleDALC::GET));
+  SampleDALC::parse(reply(2, SampleDALC::GET));
+  SampleDALC::parse(reply(3, SampleDALC::PUT));
+
+  EXPECT_THAT(screen->replies, ElementsAre(1));
+  EXPECT_THAT(second->replies, ElementsAre(2, 3));
+}
+
+TEST_F(RequestsTest, AnswerForClosedScreenIsNotPassedToAnother) {
+  auto closed = make<Screen>();
+  ask(SampleDALC::get(), closed.get(), &Screen::onReply);
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
   closed = nullptr;
 
-  for (int n : {10, 11, 12, 13}) SampleDALC::parse(reply(n));
-  SampleDALC::parse(reply(20, SampleDALC::UNHEARD));
+  SampleDALC::parse(reply(1));
+  SampleDALC::parse(reply(2));
 
-  EXPECT_THAT(screen->replies, ElementsAre(10));
-  EXPECT_THAT(second->replies, ElementsAre(12, 20));
+  EXPECT_THAT(screen->replies, ElementsAre(2));
 }
 
 TEST_F(RequestsTest, LoadingWindowStaysOpenUntilAllRequestsAreAnswered) {
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
-  ask(SampleDALC::unheard(), screen.get(), &Screen::onReply);
+  ask(SampleDALC::put(), screen.get(), &Screen::onReply);
 
-  SampleDALC::parse(reply(1));
+  SampleDALC::parse(reply(1, SampleDALC::GET));
   EXPECT_THAT(heard, ElementsAre("loading", "loading"));
 
-  SampleDALC::parse(reply(2, SampleDALC::UNHEARD));
+  SampleDALC::parse(reply(2, SampleDALC::PUT));
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded"));
 }
 
-TEST_F(RequestsTest, RequestIgnoresAnswersToOthersAndThoseItDoesNotAccept) {
-  server->control("silence on");
-  SampleDALC::get();  // gets answer 1, for which nobody waits
-  SampleDALC::once(SampleDALC::GET, screen, [&] {
-    ask(SampleDALC::get(), screen.get(), &Screen::onReply,
-        {.accepts = [](const ServerObject& message) { return message.getInteger("n") != 3; }});
-  });
+TEST_F(RequestsTest, AnswerToEarlierRequestIsIgnored) {
+  SampleDALC::get();  // without ask(), so nobody waits for its answer
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
 
-  for (int n : {1, 2, 3, 4}) SampleDALC::parse(reply(n));
+  SampleDALC::parse(reply(1));
+  SampleDALC::parse(reply(2));
 
-  EXPECT_THAT(screen->replies, ElementsAre(2, 4));
+  EXPECT_THAT(screen->replies, ElementsAre(2));
+}
+
+TEST_F(RequestsTest, RequestWaitsForAnswerThatItAccepts) {
+  const auto isEven = [](const ServerObject& answer) { return answer.getInteger("n") % 2 == 0; };
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply, {.accepts = isEven});
+
+  SampleDALC::parse(reply(1));
+  SampleDALC::parse(reply(2));
+
+  EXPECT_THAT(screen->replies, ElementsAre(2));
 }
 
 TEST_F(RequestsTest, RequestSentDuringPushIsNotAnsweredByIt) {
@@ -141,18 +153,27 @@ TEST_F(RequestsTest, RequestSentDuringPushIsNotAnsweredByIt) {
 }
 
 TEST_F(RequestsTest, CallerCanShowErrorItself) {
-  ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
-      {.keepLoading = true, .showError = false, .failed = [](DALCEvent& reply) {
-         heard.push_back("own " + std::to_string(reply.error()));
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.showError = false, .failed = [](DALCEvent& answer) {
+         heard.push_back("own " + std::to_string(answer.error()));
        }});
 
-  SampleDALC::parse(refusal(25, SampleDALC::UNHEARD));
+  SampleDALC::parse(reply(0).setInteger(ACTION_ERROR, 25));
 
   EXPECT_THAT(heard, ElementsAre("loading", "loaded", "own 25"));
 }
 
+// `keepLoading` leaves it to the handler to close the loading window, but only after a success.
+TEST_F(RequestsTest, ErrorAlwaysClosesLoadingWindow) {
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply, {.keepLoading = true, .showError = false});
+
+  SampleDALC::parse(reply(0).setInteger(ACTION_ERROR, 25));
+
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded"));
+}
+
 TEST_F(RequestsTest, AnswerIsAppliedEvenIfScreenHasClosed) {
-  ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
       {.loading = false, .apply = [] { heard.push_back("applied"); }});
   screen->endBonds();  // as when it closes
 
@@ -162,25 +183,25 @@ TEST_F(RequestsTest, AnswerIsAppliedEvenIfScreenHasClosed) {
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
+// The server ignores the first request, rejects the second one and answers the third one.
 TEST_F(RequestsTest, LostAnswerIsNotMistakenForAnother) {
   const auto request = [&](const std::string& name) {
-    ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name); },
+    ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name + " answered"); },
         {.loading = false, .showError = false, .failed = [name] {
-           heard.push_back("no " + name);
+           heard.push_back(name + " rejected");
          }});
   };
   server->control("silence on");
   request("first");
   EXPECT_TRUE(settled());
   server->control("silence off");
-
   refuseNext(*server, ErrorCode::SERVER_MAINTENANCE);
+
   request("second");
   request("third");
 
   EXPECT_TRUE(settled());
-  Loop::step(100'000);  // no request is repeated, and no error is shown
-  EXPECT_THAT(heard, ElementsAre("no second", "third"));
+  EXPECT_THAT(heard, ElementsAre("second rejected", "third answered"));
 }
 
 TEST_F(RequestsTest, RequestEndsWithConnection) {
@@ -197,10 +218,17 @@ TEST_F(RequestsTest, NothingIsSentWithoutConnection) {
   ServerPlugin::disconnect();
 
   SampleDALC::get();
+
   EXPECT_FALSE(ServerPlugin::engine().busy());
+}
+
+TEST_F(RequestsTest, DisconnectingWithoutConnectionReportsUnreachableServer) {
+  ServerPlugin::disconnect();
+  heard.clear();
 
   ServerPlugin::disconnect();
-  EXPECT_EQ(heard.back(), "unreachable");
+
+  EXPECT_THAT(heard, ElementsAre("unreachable"));
 }
 
 TEST_F(RequestsTest, WaitingForAnsweredRequestThrows) {

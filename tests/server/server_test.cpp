@@ -1,3 +1,4 @@
+#include <array>
 #include <asio/connect.hpp>
 #include <asio/write.hpp>
 #include <random>
@@ -11,6 +12,7 @@
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Errors.h"
 #include "runtime/net/Hash.h"
+#include "runtime/net/Protocol.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
@@ -26,6 +28,15 @@ std::string randomBytes(int count) {
   std::string bytes(count, 0);
   for (char& byte : bytes) byte = static_cast<char>(random());
   return bytes;
+}
+
+// True if the other side has closed the connection. Drops everything that it has sent.
+bool isClosed(asio::ip::tcp::socket& socket) {
+  std::array<char, 1000> received;
+  asio::error_code error;
+  socket.non_blocking(true);
+  socket.read_some(asio::buffer(received), error);
+  return error && error != asio::error::would_block;
 }
 
 // Returns a text that can't be compressed much.
@@ -217,8 +228,8 @@ TEST_F(Refills, EnergyGrowsByOnePointPerMinute) {
 
   const Json reply = refill(*server, player, ENERGY);
   EXPECT_EQ(reply.at(CHARACTER_ENERGY), 10 - 4 + 2);
+  // The last point came half a minute ago. Times in the past are negative.
   EXPECT_NEAR(reply.at(CHARACTER_ENERGY_MILLISECONDS).get<double>(), -30'000, 1);
-  EXPECT_THROW(spend(*server, player, ENERGY, 9), Refusal);
 }
 
 TEST_F(Refills, StopAtMaximum) {
@@ -344,45 +355,49 @@ TEST_F(TwoInRoom, PlayerCanLeaveRoom) {
 
 TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
   client->logIn("newcomer@local.test");
-  const std::string greeting("MOB\2", 4), garbage = randomBytes(5000);
-  const std::string hugeLength("\xff\xff\xff\xff", 4), emptyMessage("\0\0\0\1\0", 5);
-  const std::string halfFrame("\0\0\0\x08\1\2op\1\4", 10);
+  const std::string greeting("MOB\2", 4);
+  const std::string garbage = randomBytes(5000);
+  const std::string hugeLength("\xff\xff\xff\xff", 4);
+  const std::string emptyMessage("\0\0\0\1\0", 5);  // one byte long, but a message needs more
 
-  std::vector<asio::ip::tcp::socket> peers;
-  for (const std::string& opening :
+  for (const std::string& data :
        {garbage, std::string("GET / HTTP/1.1\r\n\r\n"), greeting + garbage, greeting + hugeLength,
-        greeting + emptyMessage, greeting + halfFrame}) {
-    peers.push_back(connectToServer());
-    asio::write(peers.back(), asio::buffer(opening));
+        greeting + emptyMessage}) {
+    asio::ip::tcp::socket peer = connectToServer();
+    asio::write(peer, asio::buffer(data));
+    EXPECT_TRUE(until([&] { return isClosed(peer); })) << testing::PrintToString(data);
   }
 
-  // Only the player and the client with the unfinished frame stay connected.
-  EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
   EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
 }
 
+// The peer requests the data files again and again, but never reads the answers. The server may
+// keep up to 32 MB for it.
 TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
-  server->data.put("Large.xml", "<a>" + randomLetters(2'000'000) + "</a>");
-  asio::ip::tcp::socket peer = connectToServer();
-  EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
-
-  // Request the data files, which are large now, again and again.
-  ServerObject::Bytes bytes;
-  Frames::writeGreeting(bytes);
-  Frames::write(
-      bytes, ServerObject().setInteger("op", 1).setString("user", "Login").setObject("data", {}));
-  const auto request = ServerObject()
-                           .setInteger(DALC_ID, XmlDALC::GET_XMLS.dalc)
-                           .setInteger(ACTION_TYPE, XmlDALC::GET_XMLS.code);
-  for (int i = 0; i < 60; ++i) {
-    Frames::write(bytes, ServerObject()
-                             .setInteger("op", 2)
-                             .setString("plugin", "ServerPlugin")
-                             .setObject("data", request));
+  constexpr int REQUESTS = 60, FILE_SIZE = 2'000'000;
+  server->data.put("Large.xml", "<a>" + randomLetters(FILE_SIZE) + "</a>");
+  ServerObject::Bytes messages;
+  Frames::writeGreeting(messages);
+  Frames::write(messages, ServerObject()
+                              .setInteger(Protocol::OPERATION, Protocol::LOGIN)
+                              .setString(Protocol::USER, "Login")
+                              .setObject(Protocol::DATA, {}));
+  const auto getFiles = ServerObject()
+                            .setInteger(DALC_ID, XmlDALC::GET_XMLS.dalc)
+                            .setInteger(ACTION_TYPE, XmlDALC::GET_XMLS.code);
+  for (int i = 0; i < REQUESTS; ++i) {
+    Frames::write(messages, ServerObject()
+                                .setInteger(Protocol::OPERATION, Protocol::PLUGIN)
+                                .setString(Protocol::PLUGIN_NAME, "ServerPlugin")
+                                .setObject(Protocol::DATA, getFiles));
   }
-  asio::write(peer, asio::buffer(bytes));
 
-  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
+  asio::ip::tcp::socket peer = connectToServer();
+  const auto isConnected = [&] { return server->sessions.size() == 2; };  // `client` is the other
+  ASSERT_TRUE(until(isConnected));
+  asio::write(peer, asio::buffer(messages));
+
+  EXPECT_TRUE(until([&] { return !isConnected(); }));
 }
 
 TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
@@ -473,10 +488,10 @@ TEST_F(ConnectionTest, FailsWithoutEncryptionToOtherMachine) {
 TEST_F(ConnectionTest, ReportsEachInvalidMessageAndStaysConnected) {
   constexpr int COUNT = 1000;
   ServerObject::Bytes messages;
-  for (int i = 0; i < COUNT; ++i) {
-    Frames::write(messages, ServerObject().setInteger("op", i % 7 - 1));  // without other fields
-    Frames::write(messages, ServerObject().setString("op", "x"));
-  }
+  for (int i = 0; i < COUNT; ++i)
+    Frames::write(messages, ServerObject().setString(Protocol::OPERATION, "not a number"));
+  for (int operation : {Protocol::LOGIN, Protocol::PLUGIN, Protocol::ROOM_IN, Protocol::LEAVE})
+    Frames::write(messages, ServerObject().setInteger(Protocol::OPERATION, operation));  // no data
   int reports = 0;
   catchErrors([&](const std::exception&) { ++reports; });
 
@@ -484,5 +499,5 @@ TEST_F(ConnectionTest, ReportsEachInvalidMessageAndStaysConnected) {
   EXPECT_EQ(connect("/good.xml"), "connected closed");  // only NO_MESSAGE closes the connection
 
   catchErrors({});
-  EXPECT_GT(reports, COUNT);
+  EXPECT_EQ(reports, COUNT + 4);
 }

@@ -176,6 +176,8 @@ TEST(Texts, StateSameNumbersAsData) {
 }
 
 TEST(Texts, CapitalizePetAndMarket) {
+  // A space before or after the word shows that it is part of a sentence, and not a key or a name
+  // in the code, such as "pet".
   const std::regex wrong(R"( (pets?|market)\b|\b(pets?|market) )");
   int count = 0;
   for (const char* folder :
@@ -189,5 +191,5 @@ TEST(Texts, CapitalizePetAndMarket) {
       }
     }
   }
-  EXPECT_GT(count, 1000);
+  EXPECT_GT(count, 1000) << "the texts haven't been found";
 }
