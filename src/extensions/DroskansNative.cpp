@@ -12,6 +12,10 @@ using nlohmann::json;
 
 namespace {
 
+// What the game learns about the player of the games service if there is no device.
+constexpr const char* NO_PLAYER_ID = "youaredoingitwrong";
+constexpr const char* NO_PLAYER_NAME = "notcoolbro";
+
 // Indexed by the action code that the device reports.
 constexpr Name billingEvents[] = {
     PurchaseNativeEvent::SERVICE_READY,      PurchaseNativeEvent::SERVICE_UNAVAILABLE,
@@ -29,6 +33,7 @@ std::string onlyText(const json& answer) {
   return answer.is_string() ? answer.get<std::string>() : "";
 }
 
+// Accepts the value true, and any number except 0.
 bool isTrue(const json& answer) { return answer == true || UntrustedJson(answer).number() != 0; }
 
 int typeOf(const json& value) {
@@ -40,47 +45,61 @@ int typeOf(const json& value) {
   return DroskansNative::TYPE_NONE;
 }
 
-// Adds the type of the entries to the front of a list.
-void addEntryType(json& list) {
+// The device expects a list to begin with the type of its entries, such as [2, 3, 4] for the
+// numbers 3 and 4.
+json listForDevice(json list) {
   const int type = list.empty() ? DroskansNative::TYPE_NONE : typeOf(list.front());
   const auto hasSameType = [&](const json& entry) { return typeOf(entry) == type; };
   if (!std::ranges::all_of(list, hasSameType))
     throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
+
   list.insert(list.begin(), type);
+  return list;
 }
 
-// Adds the keys of a dictionary and the types of their values.
-void addEntryTypes(json& dictionary) {
+// The device expects a dictionary to contain its own keys, and the types of their values.
+json dictionaryForDevice(json dictionary) {
   json keys = json::array(), types = json::array();
   for (const auto& [key, entry] : dictionary.items()) {
     keys.push_back(key);
     types.push_back(typeOf(entry));
   }
+
   dictionary["__keys__"] = keys;
   dictionary["__types__"] = types;
+  return dictionary;
+}
+
+// Returns the parts of a text between the separators. An empty text consists of one empty part.
+std::vector<std::string> split(std::string_view text, char separator) {
+  std::vector<std::string> parts(1);
+  for (const char letter : text) {
+    if (letter == separator)
+      parts.emplace_back();
+    else
+      parts.back() += letter;
+  }
+  return parts;
 }
 
 // Reads a notification such as "alert=Energy:badge=3".
-DroskansNativeEvent readNotification(std::string_view level) {
+DroskansNativeEvent readNotification(const std::string& message) {
   DroskansNativeEvent event(DroskansNativeEvent::NOTIFICATION);
-  std::size_t start = 0;
-  while (start <= level.size()) {
-    const std::string_view field = level.substr(start, level.find(':', start) - start);
-    const std::string_view key = field.substr(0, field.find('='));
-    const std::string_view rest = field.substr(std::min(key.size() + 1, field.size()));
-    const std::string_view value = rest.substr(0, rest.find('='));  // ignore a second "="
+  for (const std::string& field : split(message, ':')) {
+    const std::vector<std::string> parts = split(field, '=');
+    const std::string& key = parts[0];
+    const std::string value = parts.size() > 1 ? parts[1] : "";
     if (key == "alert")
       event.params = value;
     else
-      event.vars[std::string(key)] = value;
-    start += field.size() + 1;
+      event.vars[key] = value;
   }
   return event;
 }
 
-// Returns nothing if the device reports an unknown action.
-std::optional<PurchaseNativeEvent> readPurchase(const std::string& level) {
-  const UntrustedJson status = UntrustedJson::parse(level);
+// Reads a message such as {"action": 6, "payload": "…"}. Returns nothing if the action is unknown.
+std::optional<PurchaseNativeEvent> readPurchase(const std::string& message) {
+  const UntrustedJson status = UntrustedJson::parse(message);
   if (!status["action"].exists()) return std::nullopt;
 
   const int action = status["action"].integer();
@@ -108,17 +127,18 @@ json DroskansNative::call(const char* function, const A&... arguments) {
   return layer_->call(function, json::array({json(arguments)...}));
 }
 
-void DroskansNative::onStatus(const std::string& code, const std::string& level) {
+// Dispatches what the device reports. The code is the type of the event.
+void DroskansNative::onStatus(const std::string& code, const std::string& message) {
   const auto is = [&](Name type) { return code == type.text(); };
   if (is(DroskansNativeEvent::PURCHASE)) {
-    if (auto purchase = readPurchase(level)) dispatch(*purchase);
+    if (auto purchase = readPurchase(message)) dispatch(*purchase);
   } else if (is(DroskansNativeEvent::NOTIFICATION)) {
-    dispatch(readNotification(level));
+    dispatch(readNotification(message));
   } else if (is(DroskansNativeEvent::SONICCLOSED)) {
-    dispatch(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));
+    dispatch(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));  // has no data
   } else {
     const Name* type = std::ranges::find_if(plainEvents, is);
-    if (type != std::end(plainEvents)) dispatch(DroskansNativeEvent(*type, level));
+    if (type != std::end(plainEvents)) dispatch(DroskansNativeEvent(*type, message));
   }
 }
 
@@ -167,11 +187,8 @@ void DroskansNative::paymentStop() { call("payment", "stop"); }
 
 void DroskansNative::paymentDetails(const std::vector<std::string>& productIDs) {
   std::string joined;  // such as "gold1:gold2"
-  for (const std::string& id : productIDs) {
-    const bool isFirst = &id == productIDs.data();
-    if (!isFirst) joined += ':';
-    joined += id;
-  }
+  for (const std::string& id : productIDs) joined += id + ":";
+  if (!joined.empty()) joined.pop_back();  // the last colon
   call("payment", "itemDetails", joined);
 }
 
@@ -195,10 +212,9 @@ json DroskansNative::getSetting(const std::string& name, int location) {
 void DroskansNative::saveSetting(const std::string& name, json value, int location) {
   if (!layer_) return;
 
-  // The device also needs the types of the values in a list or dictionary.
   const int type = typeOf(value);
-  if (value.is_array()) addEntryType(value);
-  if (value.is_object()) addEntryTypes(value);
+  if (type == TYPE_VECTOR) value = listForDevice(value);
+  if (type == TYPE_DICTIONARY) value = dictionaryForDevice(value);
   call("settings", "save", name, type, value, location);
 }
 
@@ -213,6 +229,8 @@ void DroskansNative::copyText(const std::string& text) {
     Clipboard::write(text);
 }
 
+// Devices call every games service "googleplay".
+
 void DroskansNative::gameCenterCreate() { call("googleplay", "create"); }
 bool DroskansNative::isGameCenterSupported() { return isTrue(call("googleplay", "issupported")); }
 bool DroskansNative::isPlayerAuthenticated() { return isTrue(call("googleplay", "signedin")); }
@@ -222,11 +240,11 @@ void DroskansNative::achievementInfo() { call("googleplay", "loadAchievements");
 void DroskansNative::showAchievements() { call("googleplay", "showAchievements"); }
 
 std::string DroskansNative::getGameCenterPlayerID() {
-  return layer_ ? UntrustedJson(call("googleplay", "playerid")).text() : "youaredoingitwrong";
+  return layer_ ? UntrustedJson(call("googleplay", "playerid")).text() : NO_PLAYER_ID;
 }
 
 std::string DroskansNative::getGameCenterPlayerName() {
-  return layer_ ? UntrustedJson(call("googleplay", "playername")).text() : "notcoolbro";
+  return layer_ ? UntrustedJson(call("googleplay", "playername")).text() : NO_PLAYER_NAME;
 }
 
 void DroskansNative::submitAchievement(const std::string& id, double amount) {

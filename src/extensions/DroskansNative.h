@@ -89,7 +89,7 @@ class DroskansNative : public Dispatcher {
   template <class... A>
   nlohmann::json call(const char* function, const A&... arguments);
   bool supports(std::optional<bool>& known, const char* feature);
-  void onStatus(const std::string& code, const std::string& level);
+  void onStatus(const std::string& code, const std::string& message);
 
   Ref<NativeLayer> layer_;
   std::optional<bool> hasUIKit_, hasSettings_;
