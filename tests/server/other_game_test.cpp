@@ -90,11 +90,11 @@ TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
 }
 
-// There are four pets, but pet 500 isn't marked as visible, so it is only an enemy. The store has
-// room for all four.
+// There are five pets, and the store has room for all of them. Pet 500 isn't marked as visible, so
+// it is only an enemy.
 TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
   constexpr int ALCHEMIST = 1;
-  replaceInData("VariableBook.xml", "<fusionDustShopSlots>3", "<fusionDustShopSlots>4");
+  replaceInData("VariableBook.xml", "<fusionDustShopSlots>3", "<fusionDustShopSlots>5");
 
   const ServerObject store =
       client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, ALCHEMIST}});
@@ -102,7 +102,7 @@ TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
   std::vector<int> pets;
   for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS))
     pets.push_back(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID));
-  EXPECT_THAT(pets, UnorderedElementsAre(3, 7, 12));
+  EXPECT_THAT(pets, UnorderedElementsAre(1, 3, 7, 12));
 }
 
 TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
