@@ -113,7 +113,7 @@ std::string draw(const fs::path& svg) {
 
   // Scale down pictures that are too large for the game.
   RsvgRectangle area = areaOf(drawing);
-  const double scaleForSide = Pixels::maxSize / area.width;
+  const double scaleForSide = Pixels::maxSize / std::max(area.width, area.height);
   const double scaleForPixels = std::sqrt(Budget::pixelsToRead / area.width / area.height);
   const double scale = std::min({1.0, scaleForSide, scaleForPixels});
   area.width *= scale;

@@ -507,6 +507,18 @@ TEST_F(ContentFolder, DrawingsAreServedAsPictures) {
     EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, RED))) << path;
 }
 
+TEST_F(ContentFolder, DrawingsTooLongForGameAreScaledDown) {
+  const std::string tall = "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='20000'/>";
+  const std::string wide = "<svg xmlns='http://www.w3.org/2000/svg' width='20000' height='10'/>";
+  write(content / "images/tall.svg", tall);
+  write(content / "images/wide.svg", wide);
+  fs::remove(cached(tall));  // left by an earlier run
+  fs::remove(cached(wide));
+
+  EXPECT_EQ(picture("/images/tall.png").height, Pixels::maxSize);
+  EXPECT_EQ(picture("/images/wide.png").width, Pixels::maxSize);
+}
+
 TEST_F(ContentFolder, MissingAndDamagedDrawingsAreNotFound) {
   write(content / "images/broken.svg", "no drawing");
 
