@@ -2,6 +2,7 @@
 
 #include "localserver/game/Holdings.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 
 namespace localserver {
 
@@ -73,7 +74,7 @@ void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
   const bool isDuration = text.starts_with('+');
   const double time =
-      isDuration ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
+      isDuration ? Loop::wallClock() + toNumber(text.substr(1)) * 1000 : dateOf(text);
   if (!std::isfinite(time)) throw std::runtime_error("invalid time");
   Loop::setWallClock(time);
 }

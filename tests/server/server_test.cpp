@@ -318,6 +318,7 @@ TEST_F(ServerCommands, DropClosesConnections) {
 
 TEST_F(ServerCommands, InvalidCommandsAreReported) {
   EXPECT_EQ(server->control("push 1 2 {"), "that is not a JSON object");
+  EXPECT_EQ(server->control("clock +soon"), "invalid time");
   EXPECT_EQ(server->control("dance"), "unknown command");
 }
 
