@@ -44,20 +44,19 @@ TEST_F(Tree, ListenerMayMoveRemovedChildElsewhere) {
   }
 }
 
-// A parent with two children leaves the stage. When the first child is told, it detaches the
-// second.
-TEST_F(Tree, ObjectLeavesStageOnlyOnceIfListenerDetachesItMeanwhile) {
+// A parent with two children leaves the stage. When the first child is told, it moves the second
+// one to another parent.
+TEST_F(Tree, ChildStaysOnStageIfListenerMovesItElsewhere) {
   left.add(child);
   Sprite& first = child->add(make<Sprite>());
   const Ref<Sprite> second = make<Sprite>();
   child->add(second);
-  int timesLeft = 0;
-  second->on(event::fromStage, nullptr, [&] { ++timesLeft; });
-  first.on(event::fromStage, nullptr, [&] { second->detach(); });
+  first.on(event::fromStage, nullptr, [&] { right.add(second); });
 
   left.removeChild(child);
 
-  EXPECT_EQ(timesLeft, 1);
+  EXPECT_FALSE(first.stage());
+  EXPECT_EQ(second->stage(), stage);
 }
 
 TEST_F(Tree, ParentLeavesStageBeforeItsChildren) {

@@ -1,11 +1,10 @@
 #include <cmath>
-#include <fstream>
+#include <ctime>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
 #include <span>
-#include <sys/resource.h>
 #include <zlib.h>
 
 #include "runtime/render/Pixels.h"
@@ -146,31 +145,20 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
 
 constexpr int pngHead = 33;  // size of the signature and the first chunk
 
-// Returns the largest amount of memory that this process has used, in bytes.
-static long mostMemory() {
-  rusage usage{};
-  getrusage(RUSAGE_SELF, &usage);
-  return usage.ru_maxrss * 1024;
-}
-
-// Makes mostMemory() start again, so that it ignores earlier tests.
-static void forgetMostMemory() { std::ofstream("/proc/self/clear_refs") << 5; }
-
-// By default, the PNG library decompresses all text in a file, which can grow to a thousand times
-// its size.
-TEST(Pictures, TakeNoMemoryForTextsInFile) {
-  constexpr int texts = 50, textSize = 7'900'000;
-  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, textSize);
+// By default, the PNG library decompresses all texts in a file. In a small file, they can be so
+// long that this takes many seconds.
+TEST(Pictures, TakeNoTimeForTextsInFile) {
+  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
   const auto picture = colorful(8, 8);
   Bytes file = picture->encodePng();
-  for (int i = 0; i < texts; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
+  for (int i = 0; i < 100; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
 
-  forgetMostMemory();
-  const long before = mostMemory();
+  const std::clock_t start = std::clock();
   const auto decoded = Pixels::decode(file);
+  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
 
   EXPECT_EQ(difference(*decoded, *picture), 0);
-  EXPECT_LT(mostMemory() - before, texts * long{textSize} / 10);
+  EXPECT_LT(seconds, 0.2);
 }
 
 // By default, the PNG library also decompresses data after the last pixel, which took half a minute
