@@ -29,6 +29,7 @@ TEST_F(Tree, ListenerMayRemoveChildASecondTime) {
   EXPECT_FALSE(child->stage());
 }
 
+// Both events are sent while a child is being removed.
 TEST_F(Tree, ListenerMayMoveRemovedChildElsewhere) {
   for (Name type : {event::removed, event::fromStage}) {
     left.add(child);

@@ -149,8 +149,7 @@ TEST(LineBreaks, NoLineStartsWithJapanesePunctuation) {
 }
 
 TEST(LineBreaks, UnbreakableTextStaysNearItsLine) {
-  constexpr double width = 200;
-  constexpr double height = 16;
+  constexpr double width = 200, lineHeight = 16;
   const std::string texts[] = {
       "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da",  // this text used to crash the game
       "he" + times(120, "\u200C\u0301"),                     // stacked accents
@@ -162,7 +161,7 @@ TEST(LineBreaks, UnbreakableTextStaysNearItsLine) {
     EXPECT_LE(layout.width(), width);
     for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
       const Rect ink = layout.ink(i);
-      const Rect allowed = Rect{0, 0, width, height}.grown(height);
+      const Rect allowed = Rect{0, 0, width, lineHeight}.grown(lineHeight);
       EXPECT_EQ(ink.intersection(allowed), ink) << text;
     }
   }
@@ -687,6 +686,7 @@ TEST_F(TypingHebrew, LeftArrowCrossesEnglishWords) {
   EXPECT_EQ(textWithCaret(), "שלום Ann 25 שלום|");
 }
 
+// An input method composes a Japanese word, cancels it, and then enters it.
 TEST_F(Typing, ComposedTextIsShownButNotYetEntered) {
   stage->typeText("to ");
   const double width = field.textWidth();

@@ -211,14 +211,14 @@ TEST(Pictures, GreyscaleKeepsBrightnessAndAlpha) {
   EXPECT_EQ(picture->at(2, 0), 0x40404040u);
 }
 
-// The first and last pixels of the white square in square(), both from the left and from the top.
-constexpr int first = 20, last = 29, middle = 25;
+// Pixels of the square in whiteSquare(), counted from the left as well as from the top.
+constexpr int squareStart = 20, squareEnd = 29, squareCenter = 25;
 
 // Returns a transparent picture of 50 x 50 pixels with a white square.
-Ref<Pixels> square() {
+Ref<Pixels> whiteSquare() {
   auto picture = make<Pixels>(50, 50);
-  for (int y = first; y <= last; ++y)
-    for (int x = first; x <= last; ++x) picture->at(x, y) = 0xFFFFFFFF;
+  for (int y = squareStart; y <= squareEnd; ++y)
+    for (int x = squareStart; x <= squareEnd; ++x) picture->at(x, y) = 0xFFFFFFFF;
   return picture;
 }
 
@@ -238,70 +238,73 @@ TEST(Shadows, GlowSurroundsShapeEvenly) {
 TEST(Shadows, HardShadowIsMovedShape) {
   constexpr int distance = 4;
   constexpr double downwards = 90;
-  const auto shown = square()->withShadow(
+  const auto shown = whiteSquare()->withShadow(
       {.distance = distance, .angle = downwards, .color = 0x102030, .alpha = 0.5, .blur = 0});
 
-  EXPECT_EQ(shown->at(middle, middle), 0xFFFFFFFF) << "the square covers its shadow";
-  EXPECT_EQ(shown->at(middle, last + distance), 0x80081018) << "the colour at half opacity";
-  EXPECT_EQ(alpha(*shown, middle, last + distance + 1), 0);
-  EXPECT_EQ(alpha(*shown, middle, first - 1), 0);
+  EXPECT_EQ(shown->at(squareCenter, squareCenter), 0xFFFFFFFF) << "the square covers its shadow";
+  EXPECT_EQ(shown->at(squareCenter, squareEnd + distance), 0x80081018)
+      << "the colour at half opacity";
+  EXPECT_EQ(alpha(*shown, squareCenter, squareEnd + distance + 1), 0);
+  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 1), 0);
 }
 
 TEST(Shadows, RimHasExactWidth) {
-  const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
+  const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
 
-  EXPECT_EQ(alpha(*shown, middle, first - 5), 255);
-  EXPECT_NEAR(alpha(*shown, middle, first - 6), 128, 3) << "the rim covers half of this pixel";
-  EXPECT_EQ(alpha(*shown, middle, first - 7), 0);
+  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 5), 255);
+  EXPECT_NEAR(alpha(*shown, squareCenter, squareStart - 6), 128, 3)
+      << "the rim covers half of this pixel";
+  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 7), 0);
 }
 
 TEST(Shadows, RimHasRoundCorners) {
-  const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
+  const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
 
   // On the diagonal, 5.5 pixels are 3.9 in each direction.
-  EXPECT_EQ(alpha(*shown, first - 3, first - 3), 255);
-  EXPECT_EQ(alpha(*shown, first - 5, first - 5), 0);
+  EXPECT_EQ(alpha(*shown, squareStart - 3, squareStart - 3), 255);
+  EXPECT_EQ(alpha(*shown, squareStart - 5, squareStart - 5), 0);
 }
 
 TEST(Shadows, BlurFadesOutwardsUntilItsReach) {
   const Shadow shadow{.blur = 6.5};
-  const auto shown = square()->withShadow(shadow);
+  const auto shown = whiteSquare()->withShadow(shadow);
 
   int previous = 255 / 2;  // the shadow is half transparent at the edge of the square
   for (int distance = 1; distance <= shadow.reach(); ++distance) {
-    const int here = alpha(*shown, first - distance, middle);
+    const int here = alpha(*shown, squareStart - distance, squareCenter);
     EXPECT_LE(here, previous) << distance;
-    EXPECT_NEAR(here, alpha(*shown, last + distance, middle), 1) << "both sides are alike";
+    EXPECT_NEAR(here, alpha(*shown, squareEnd + distance, squareCenter), 1)
+        << "both sides are alike";
     previous = here;
   }
-  EXPECT_GT(alpha(*shown, first - 1, middle), 90);
-  EXPECT_EQ(alpha(*shown, first - shadow.reach() - 1, middle), 0);
+  EXPECT_GT(alpha(*shown, squareStart - 1, squareCenter), 90);
+  EXPECT_EQ(alpha(*shown, squareStart - shadow.reach() - 1, squareCenter), 0);
 }
 
 TEST(Shadows, StrengthHardensBlur) {
-  const auto soft = square()->withShadow({.blur = 6.5, .strength = 1});
-  const auto hard = square()->withShadow({.blur = 6.5, .strength = 10});
+  const auto soft = whiteSquare()->withShadow({.blur = 6.5, .strength = 1});
+  const auto hard = whiteSquare()->withShadow({.blur = 6.5, .strength = 10});
 
-  EXPECT_LT(alpha(*soft, middle, first - 3), 100);
-  EXPECT_EQ(alpha(*hard, middle, first - 3), 255);
+  EXPECT_LT(alpha(*soft, squareCenter, squareStart - 3), 100);
+  EXPECT_EQ(alpha(*hard, squareCenter, squareStart - 3), 255);
 }
 
 TEST(Shadows, KnockoutLeavesOnlyShadow) {
-  const auto shown = square()->withShadow({.blur = 4, .knockout = true});
+  const auto shown = whiteSquare()->withShadow({.blur = 4, .knockout = true});
 
-  EXPECT_EQ(alpha(*shown, middle, middle), 0);
-  EXPECT_GT(alpha(*shown, middle, first - 1), 0);
+  EXPECT_EQ(alpha(*shown, squareCenter, squareCenter), 0);
+  EXPECT_GT(alpha(*shown, squareCenter, squareStart - 1), 0);
 }
 
 const Shadow redInnerGlow{.color = 0xFF0000, .blur = 2.5, .inner = true, .knockout = true};
 
 TEST(Shadows, InnerGlowFollowsEdgeInsideShape) {
-  const auto glow = square()->withShadow(redInnerGlow);
+  const auto glow = whiteSquare()->withShadow(redInnerGlow);
 
-  EXPECT_EQ(alpha(*glow, first - 1, middle), 0) << "outside";
-  EXPECT_GT(alpha(*glow, first, middle), 80) << "at the edge";
-  EXPECT_EQ(alpha(*glow, middle, middle), 0) << "far from the edge";
-  const std::uint32_t greenAndBlue = glow->at(first, middle) & 0xFFFF;
+  EXPECT_EQ(alpha(*glow, squareStart - 1, squareCenter), 0) << "outside";
+  EXPECT_GT(alpha(*glow, squareStart, squareCenter), 80) << "at the edge";
+  EXPECT_EQ(alpha(*glow, squareCenter, squareCenter), 0) << "far from the edge";
+  const std::uint32_t greenAndBlue = glow->at(squareStart, squareCenter) & 0xFFFF;
   EXPECT_EQ(greenAndBlue, 0u);
 }
 
@@ -315,8 +318,9 @@ TEST(Shadows, InnerGlowFollowsEdgeOfPicture) {
 TEST(Shadows, OddValuesAndEmptyPicturesAreHarmless) {
   const double nan = std::nan("");
   for (double odd : {nan, -5.0, 1e9}) {
-    square()->withShadow({.distance = odd, .angle = odd, .alpha = odd, .spread = 1, .blur = 2});
-    square()->withShadow({.spread = odd, .blur = odd, .strength = odd, .inner = true});
+    whiteSquare()->withShadow(
+        {.distance = odd, .angle = odd, .alpha = odd, .spread = 1, .blur = 2});
+    whiteSquare()->withShadow({.spread = odd, .blur = odd, .strength = odd, .inner = true});
   }
   EXPECT_EQ(difference(*make<Pixels>(5, 5)->withShadow({}), *make<Pixels>(5, 5)), 0);
 }

@@ -62,8 +62,8 @@ KeepAlive::~KeepAlive() {
   --depth_;
   if (depth_ > 0) return;
 
-  // Delete the objects that have lost their last reference in the meantime. A destructor may add
-  // others to the list.
+  // Delete the objects that have lost their last reference in the meantime. Their destructors may
+  // add others to the list, or empty it with a KeepAlive of their own.
   auto& objects = waitingObjects();
   while (!objects.empty()) {
     const Object* object = objects.back();
