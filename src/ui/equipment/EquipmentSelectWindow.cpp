@@ -102,9 +102,15 @@ void EquipmentSelectWindow::onPieceChange() {
 
 void EquipmentSelectWindow::update() {
   const PetBonusStats stats = selected_ ? selected_->bonuses() : PetBonusStats();
-  const bool isOtherKind = selected_ && worn_ && selected_->itemID() != worn_->itemID();
   stats_->setValues(stats);
-  stats_->setDifferences(stats, isOtherKind ? worn_->bonuses() : stats);
+
+  const bool isOtherKind = selected_ && worn_ && selected_->itemID() != worn_->itemID();
+  if (isOtherKind) {
+    stats_->setDifferences(stats, worn_->bonuses());
+  } else {
+    const PetBonusStats none;
+    stats_->setDifferences(none);
+  }
 
   const std::string power = selected_ ? Util::numberFormat(selected_->getPowerLevel(pet_)) : "--";
   child<TextField>("powerLvlTxt").setText("POWER LEVEL: " + power);

@@ -14,15 +14,15 @@ EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
 
   constexpr int max = 1, current = 0;  // until show()
   constexpr Color yellow = 0xFFD56B, orange = 0xF57C18;
-  bar_ = &RevampedGuildRaidHealthBar::in(child("placeholderQuality"), max, current);
-  bar_->setCustomColors(yellow, orange);
+  qualityBar_ = &RevampedGuildRaidHealthBar::in(child("placeholderQuality"), max, current);
+  qualityBar_->setCustomColors(yellow, orange);
   if (!parts.quality) closeGapOfQuality();
 
   on(DroskansEvent::GEM_SET, this, &EquipmentShowcase::celebrate);
   show(nullptr);
 }
 
-// Moves the name and the sockets together if there is no quality between them.
+// Moves the name and the sockets together, into the place where the quality would be.
 void EquipmentShowcase::closeGapOfQuality() {
   const DisplayObject& bar = child("placeholderQuality");
   const double gap = bar.y() + bar.height() - child("qualityTxt").y();
@@ -47,8 +47,8 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
 
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);
-    bar_->setMaxValue(record->maxQuality());
-    bar_->setHealth(piece->quality());
+    qualityBar_->setMaxValue(piece->equipmentRef()->maxQuality());
+    qualityBar_->setHealth(piece->quality());
   }
   update();
 }
@@ -67,7 +67,7 @@ void EquipmentShowcase::update() {
   GemSlotTile::showRow(child("placeholderGems"), parts_.sockets ? piece_ : nullptr, this);
 }
 
-void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
+void EquipmentShowcase::previewQuality(int quality) { qualityBar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
   const auto play = [this] {

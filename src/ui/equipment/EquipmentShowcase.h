@@ -34,7 +34,7 @@ class EquipmentShowcase : public GameSprite {
 
   const Parts parts_;
   Ref<EquipmentData> piece_;
-  RevampedGuildRaidHealthBar* bar_;
+  RevampedGuildRaidHealthBar* qualityBar_;
 };
 
 // Shows an item in the view's "sunburst", "placeholderThumbnail" and "placeholderStars". Clears

@@ -53,14 +53,19 @@ void EquipmentUpgradeWindow::createBrowser() {
   const auto order =
       make<SortDropdown>(orders, &SaveState::equipment_upgrade_window_sort_preferences,
                          &SaveState::setEquipment_upgrade_window_sort_preferences);
-  browser_ = &ItemBrowser::in(
-      child("placeholderBrowser"),
-      {.dropdown = order,
-       .items = [order, spare = sparePieces()] { return order->sorted(spare); },
-       .clicked =
-           [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
-       .emptyText = "An upgrade uses up spare equipment, and you don't have any.",
-       .mark = [this](ItemTile& tile) { markTile(tile); }});
+
+  // Offer the same pieces until the window closes, even if the player receives more.
+  const auto offered = [order, spare = sparePieces()] { return order->sorted(spare); };
+  const auto toggleItem = [this](const Ref<ItemData>& item) {
+    toggle(static_cast<EquipmentData*>(item.get()));
+  };
+  browser_ =
+      &ItemBrowser::in(child("placeholderBrowser"),
+                       {.dropdown = order,
+                        .items = offered,
+                        .clicked = toggleItem,
+                        .emptyText = "An upgrade uses up spare equipment, and you don't have any.",
+                        .mark = [this](ItemTile& tile) { markTile(tile); }});
 }
 
 void EquipmentUpgradeWindow::markTile(ItemTile& tile) const {

@@ -35,17 +35,23 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
   Util::showIn(child("placeholderStats"), stats_, Fit::none);
   showcase_->show(piece);
   showWearer();
-
-  upgradeBtn_ = &child<StateButton>("upgradeBtn");
-  if (options.shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
-  upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
-  Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
-  const bool showsBonuses = !options.forceLoot && !options.shopOverride && hasBonuses(*piece);
-  if (!showsBonuses) removeBonusesButton();
-  if (options.forceLoot) upgradeBtn_->detach();
+  createButtons(options);
 
   piece->on(event::change, this, &EquipmentWindow::update);
   update();
+}
+
+void EquipmentWindow::createButtons(const EquipmentWindowOptions& options) {
+  const bool canClaim = options.shopOverride, hasNoButtons = options.forceLoot;
+
+  upgradeBtn_ = &child<StateButton>("upgradeBtn");
+  if (canClaim) Util::setButtonText(*upgradeBtn_, "Claim");
+  upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
+  Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
+
+  const bool showsBonuses = !hasNoButtons && !canClaim && hasBonuses(*piece_);
+  if (!showsBonuses) removeBonusesButton();
+  if (hasNoButtons) upgradeBtn_->detach();
 }
 
 void EquipmentWindow::showWearer() {

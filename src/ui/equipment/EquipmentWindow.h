@@ -16,6 +16,7 @@ class EquipmentWindow : public GameSprite {
 
  private:
   void showWearer();
+  void createButtons(const EquipmentWindowOptions& options);
   void removeBonusesButton();
   void onUpgrade();
 

@@ -75,7 +75,8 @@ GemSelectWindow::GemSelectWindow(int slot, Record<GemSubtypeRef> subtype,
 
   auto& button = content().child<StateButton>("equipBtn");
   button.on(event::click, this, &GemSelectWindow::onSocket);
-  details_ = &Util::showNew<GemWindow>(content().child("placeholderGem"), nullptr, piece.get());
+  const Record<GemRef> noGem;  // until setSelection()
+  details_ = &Util::showNew<GemWindow>(content().child("placeholderGem"), noGem, piece.get());
   cost_ = &Util::showNew<GoldCost>(content().child("placeholderCost"), button);
   createBrowser();
   setSelection(current_ ? make<ItemData>(current_) : nullptr);
@@ -92,9 +93,10 @@ ItemList GemSelectWindow::gems() const {
 }
 
 void GemSelectWindow::createBrowser() {
-  const auto order = make<SortDropdown>(std::vector<SortDropdown::Order>{},
-                                        &SaveState::gem_select_window_sort_preferences,
-                                        &SaveState::setGem_select_window_sort_preferences);
+  const std::vector<SortDropdown::Order> onlyStandardOrders;  // rarity and stats
+  const auto order =
+      make<SortDropdown>(onlyStandardOrders, &SaveState::gem_select_window_sort_preferences,
+                         &SaveState::setGem_select_window_sort_preferences);
   browser_ = &ItemBrowser::in(
       content().child("placeholderBrowser"),
       {.dropdown = order,

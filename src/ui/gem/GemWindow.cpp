@@ -38,6 +38,8 @@ RevampedGemWindow::RevampedGemWindow(const Record<GemRef>& gem, const EquipmentD
     : BasicWindow({.title = gem->name()}) {
   setContent(make<GemWindow>(gem, piece));
   if (!shopOverride) return;
+
+  // There is nothing to request, so the button only closes the window.
   const auto button = Util::standardButton("StandardGreenButton", "claimBtn", "Claim");
   button->on(event::click, this, &BasicWindow::close);
   setBottomContent(button);

@@ -34,6 +34,7 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
   constexpr double pitch = 1.1;  // distance between sockets, relative to their size
   const double size = placeholder.height();
   const bool playerOwnsPiece = piece->uid() > 0;
+  // Without a holder, the row only shows the gems.
   const bool canChange = holder && playerOwnsPiece;
   const int slots = int(piece->equipmentRef()->slots().size());
 

@@ -99,8 +99,9 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
     : BasicWindow({.title = title}) {
   if (items.empty()) {
-    constexpr bool view = false;
-    setContent(make<ItemSelectWindow>(ItemList(), view));  // says that there are no items
+    // An empty grid says that there are no items.
+    constexpr bool clickable = false;
+    setContent(make<ItemSelectWindow>(items, clickable));
     return;
   }
 

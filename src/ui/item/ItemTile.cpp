@@ -57,6 +57,7 @@ EquipmentData* ItemTile::piece() const { return dynamic_cast<EquipmentData*>(ite
 
 void ItemTile::setClickable(bool clickable) { handCursor = mouseEnabled = clickable; }
 
+// Fills the card, which is empty until now.
 void ItemTile::loadAssets(bool hideText) {
   if (loaded_) return;
   loaded_ = true;
@@ -66,7 +67,9 @@ void ItemTile::loadAssets(bool hideText) {
   showStars();
   showPicture();
   showSubtype();
-  if (piece()) item_->on(event::change, this, &ItemTile::onChange);
+
+  const bool isEquipment = piece() != nullptr;
+  if (isEquipment) item_->on(event::change, this, &ItemTile::onChange);
 }
 
 // Items without stars have a larger picture, which also takes up the place of the stars.
@@ -104,7 +107,7 @@ void ItemTile::showStars() {
   const auto stars = make<RarityStars>(item, options);
   stars->standAt(*place);
   stars_ = stars;
-  placeStars();
+  placeStars();  // moves them if the card shows no value
 }
 
 // Puts the stars below the picture, or in place of the value if the value is hidden.

@@ -11,8 +11,10 @@ namespace {
 std::vector<DropdownObject> entries(std::vector<SortDropdown::Order> orders) {
   using enum ItemSortKey;
   orders.push_back({"Rarity", {rarity, id, quality}});
-  for (ItemSortKey stat : {attack, armor, health, luck})
-    orders.push_back({PetStats::getStatName(static_cast<int>(stat)), {stat, id, quality}});
+  for (ItemSortKey key : {attack, armor, health, luck}) {
+    const int stat = static_cast<int>(key);  // the sort keys of stats have the same values
+    orders.push_back({PetStats::getStatName(stat), {key, id, quality}});
+  }
 
   std::vector<DropdownObject> objects;
   for (const SortDropdown::Order& order : orders) objects.push_back({order.label, order});

@@ -8,18 +8,18 @@
 
 namespace {
 
-struct Line {
-  int stat;
+struct StatLine {
+  int id;
   const char *name, *icon;
   bool onEquipment;
 };
 // The stats, in display order.
-constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
-                          {PetStats::STAT_MAGIC, "magic", "StatMagic", false},
-                          {PetStats::STAT_ARMOR, "armor", "StatDefense", true},
-                          {PetStats::STAT_RESIST, "resist", "StatResist", false},
-                          {PetStats::STAT_HEALTH, "health", "StatHealth", true},
-                          {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
+constexpr StatLine LINES[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
+                              {PetStats::STAT_MAGIC, "magic", "StatMagic", false},
+                              {PetStats::STAT_ARMOR, "armor", "StatDefense", true},
+                              {PetStats::STAT_RESIST, "resist", "StatResist", false},
+                              {PetStats::STAT_HEALTH, "health", "StatHealth", true},
+                              {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
 
 // Changes a text, and lets it flash if the player can see the change.
 void write(TextField& field, const std::string& text) {
@@ -33,18 +33,19 @@ void write(TextField& field, const std::string& text) {
 StatLines::StatLines(Kind kind) {
   constexpr double gap = 4;
   constexpr int columns = 2;
-  for (const Line& each : lines) {
-    if (kind == equipment && !each.onEquipment) continue;
+  for (const StatLine& stat : LINES) {
+    if (kind == equipment && !stat.onEquipment) continue;
 
-    const int column = count() % columns, row = count() / columns;
+    const int index = count();  // each line that was added before is a child
+    const int column = index % columns, row = index / columns;
     Sprite& line = add(Art::create("StatLine"));
-    line.name = each.name;
+    line.name = stat.name;
     line.setPosition(column * (line.width() + gap), row * (line.height() + gap));
-    Util::showIn(line.child("placeholderIcon"), Art::create(each.icon));
+    Util::showIn(line.child("placeholderIcon"), Art::create(stat.icon));
 
-    const std::string label = kind == gem ? each.name : PetStats::getStatName(each.stat);
+    const std::string label = kind == gem ? stat.name : PetStats::getStatName(stat.id);
     line.child<TextField>("nameTxt").setText(Util::upperCase(label));
-    lines_[each.stat] = &line;
+    lines_[stat.id] = &line;
   }
 }
 

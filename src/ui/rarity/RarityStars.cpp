@@ -25,6 +25,15 @@ std::vector<Point> arrange(int count, int starsPerRow) {
   return places;
 }
 
+// Returns how many stars to put into the first row.
+int chooseRowLength(int count, int longest) {
+  if (count <= longest) return longest;
+
+  // A row of this length and one with a star fewer have room for all stars.
+  const int enoughForTwoRows = count / 2 + 1;
+  return std::min(longest, enoughForTwoRows);
+}
+
 bool hasStars(const ItemRef& item) {
   const int type = item.itemType();
   return type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_EQUIPMENT ||
@@ -45,12 +54,12 @@ RarityStars::RarityStars(const ItemRef& item, const RarityStarsOptions& options)
   const auto* pet = dynamic_cast<const PetRef*>(&item);
   const int fusions = pet ? std::max(pet->getFusionCount(), 1) : 1;
   const int count = item.rarityID() + fusions;
-  int starsPerRow = options.starsPerRow;
-  if (count > starsPerRow) starsPerRow = std::min(starsPerRow, count / 2 + 1);
+  const int starsPerRow = chooseRowLength(count, options.starsPerRow);
 
   // Hidden stars pad a short row to its full width.
+  const int countWithHidden = std::max(count, starsPerRow);
   Sprite& rows = add(make<Sprite>());
-  for (const Point& place : arrange(std::max(count, starsPerRow), starsPerRow)) {
+  for (const Point& place : arrange(countWithHidden, starsPerRow)) {
     const int index = int(stars_.size());
     const bool shown = index < count;
     const bool filled = shown && index <= item.rarityID() + options.fusion;
@@ -101,21 +110,26 @@ Ref<GameSprite> RarityStars::createRow(int count, int filledUpTo) {
 
 Ref<GameSprite> RarityStars::createStarsToCount(int filledUpTo, int more, double scale,
                                                 double width) {
-  constexpr int secondRow = 5;  // index of the first star in the second row
+  constexpr int firstRowLength = 5;
+  constexpr int widthInStars = firstRowLength + 1;  // the place of one star stays free on the left
   const bool fitsWidth = width >= 0;
 
-  const auto row = make<GameSprite>();
-  Point at;
+  const auto rows = make<GameSprite>();
+  Point place;
   for (int i = 0; i < filledUpTo + more; ++i) {
+    // `filledUpTo` is the index of the last filled star, not their number.
     const bool filled = i <= filledUpTo;
-    RarityStar& star = row->add(make<RarityStar>(filled));
-    star.setScale(fitsWidth ? width / (secondRow + 1) / star.width() : scale);
+    RarityStar& star = rows->add(make<RarityStar>(filled));
+    star.setScale(fitsWidth ? width / widthInStars / star.width() : scale);
 
-    at.x = std::trunc(at.x + star.width());
-    if (i == secondRow) at = {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
-    star.setPosition(at);
+    const bool startsSecondRow = i == firstRowLength;
+    if (startsSecondRow)
+      place = {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
+    else
+      place.x = std::trunc(place.x + star.width());
+    star.setPosition(place);
   }
-  return row;
+  return rows;
 }
 
 void tintByRarity(DisplayObject& artwork, const ItemRef* item) {

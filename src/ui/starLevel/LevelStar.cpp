@@ -20,7 +20,7 @@ LevelStar::LevelStar(bool clickable) : MenuTile(clickable) { Art::fill(*this, "L
 
 void LevelStar::onClick() {
   MenuTile::onClick();
-  doClick();
+  doClick();  // opens the star level window
 }
 
 void LevelStar::doClick() {

@@ -9,5 +9,5 @@ class LevelStar : public MenuTile {
   explicit LevelStar(bool clickable = true);
 
   void onClick() override;
-  void doClick();
+  void doClick();  // opens the window without a click sound
 };

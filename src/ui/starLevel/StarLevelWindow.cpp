@@ -143,9 +143,10 @@ void StarLevelWindow::showLevelCaps(const StarLevelData* next) {
   Util::setFittedText(child<TextField>("currentCapTxt"),
                       LangBook::lookupString("starLevel", "star_level_cap", cap));
 
-  // A new level cap applies even before the player claims the rewards.
+  // If the player has reached the next level but not claimed its rewards, its cap already applies.
+  const bool willRaiseCap = next && next->maxPetLevel() > cap;
   Sprite& nextCap = child<Sprite>("nextCap");
-  nextCap.setVisible(next && next->maxPetLevel() > cap);
+  nextCap.setVisible(willRaiseCap);
   if (!next) return;
   Util::setFittedText(
       nextCap.child<TextField>("nextCapTxt"),
