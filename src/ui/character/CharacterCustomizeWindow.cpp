@@ -26,7 +26,8 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
-  // If the name was accepted but the tutorial didn't continue, the player has to log in again.
+  // If the name was accepted but the tutorial didn't continue, end the session, so that the player
+  // logs in again.
   if (nameAccepted_) return ServerPlugin::timeOut();
 
   const std::string name = value("nameTxt");
@@ -36,6 +37,7 @@ void CharacterCustomizeWindow::submit() {
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
   if (DialogManager::isLoading()) return;
 
+  // Runs even if the window has closed, unlike `accepted`.
   const auto apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
     if (window) window->nameAccepted_ = true;
     player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));

@@ -102,6 +102,7 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
   for (const Ref<StateButton>& extra : extraButtons) Util::addToRow(*row, extra, gap);
   setBottomContent(row);
 
+  // The answer to removeFriend(). Other players can't cause this event.
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this] { remove(); });
 }
 

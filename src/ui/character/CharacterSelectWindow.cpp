@@ -21,7 +21,7 @@ bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string&
   };
   const std::optional<CharData> user = accountIn(EsConstants::USER_DATA);
   const std::optional<CharData> link = accountIn(EsConstants::LINK_DATA);
-  if (!user || !link) return false;
+  if (!user || !link) return false;  // there is nothing to choose
 
   DialogManager::hideLoading();
   const auto choice = make<CharacterSelectWindow>(*user, *link, linkID, linkToken);
@@ -38,8 +38,8 @@ CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharDat
                                              const std::string& linkToken)
     : user_(user), link_(link), linkID_(linkID), linkToken_(linkToken) {
   Art::fill(*this, "CharacterSelectWindow");
-  addTile(user_, "placeholderUser");
-  addTile(link_, "placeholderLink");
+  addTile("placeholderUser", user_, link_);
+  addTile("placeholderLink", link_, user_);
 }
 
 // If one of the accounts doesn't have a name yet, selects the other one without asking.
@@ -50,24 +50,25 @@ void CharacterSelectWindow::created() {
     select(user_);
 }
 
-void CharacterSelectWindow::addTile(const CharData& account, const char* place) {
+// Adds a tile that selects `account` instead of `other`.
+void CharacterSelectWindow::addTile(const char* place, const CharData& account,
+                                    const CharData& other) {
   const Ref<Sprite> tile = Art::create("CharacterSelectTile");
   auto& name = tile->child<TextField>("nameTxt");
   Util::setFittedText(name, account.name);
   tile->child<TextField>("platformTxt").setText(AppInfo::getPlatformName(account.platform));
   Util::makeClickable(*tile, {.over = 60, .down = 60, .scale = 1});
-  Util::onClick(*tile, this, [this, &account] { confirm(account); });
+  Util::onClick(*tile, this, [=, this] { confirm(account, other); });
   Util::usePlaceHolderPosition(&child(place), tile);
 }
 
-void CharacterSelectWindow::confirm(const CharData& account) {
-  const CharData& other = &account == &user_ ? link_ : user_;
+void CharacterSelectWindow::confirm(const CharData& account, const CharData& other) {
   const std::string question = LangBook::lookupString(
       "character", "select_acccount_msg", Util::escapeHTML(account.name),
       AppInfo::getPlatformName(account.platform), Util::escapeHTML(other.name),
       AppInfo::getPlatformName(other.platform));
   DialogManager::ask(LangBook::lookupString("character", "select_acccount_title"), question, this,
-                     [this, &account] { select(account); });
+                     [this, account] { select(account); });
 }
 
 void CharacterSelectWindow::select(const CharData& account) {

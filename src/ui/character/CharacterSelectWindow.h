@@ -20,8 +20,8 @@ class CharacterSelectWindow : public GameSprite {
 
  private:
   void created() override;
-  void addTile(const CharData& account, const char* place);
-  void confirm(const CharData& account);
+  void addTile(const char* place, const CharData& account, const CharData& other);
+  void confirm(const CharData& account, const CharData& other);
   void select(const CharData& account);
 
   const CharData user_, link_;

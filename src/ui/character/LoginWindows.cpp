@@ -47,10 +47,13 @@ void forgetPreviousPlayer() {
 void addLoginBackground(Sprite& window) {
   const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
                                          ImageLoader::Options{.usePlaceholder = false});
-  window.insert(picture, 0);
   const Ref<Sprite> sky = Art::create("NightSky");  // visible until the picture has loaded
+
+  // The sky is behind the picture, and both are behind the rest of the window.
   window.insert(sky, 0);
-  Util::coverScreen(sky, 1);
+  window.insert(picture, 1);
+  constexpr double minScale = 1;
+  Util::coverScreen(sky, minScale);
 
   const auto replaceSky = [picture = picture.get(), sky] {
     Util::coverScreen(picture);

@@ -77,7 +77,7 @@ void RevampedCharacterWindow::askToRename() {
   const std::string name = field("nameTxt").text();
   if (const char* problem = problemWithName(name)) return showProblem(problem);
   const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
-  if (!service) return showProblem("player_name5");
+  if (!service) return showProblem("player_name5");  // no name change is for sale
 
   const std::string question =
       LangBook::lookupString("character", "name_change_msg", service->costCredits(),
@@ -87,6 +87,7 @@ void RevampedCharacterWindow::askToRename() {
 }
 
 void RevampedCharacterWindow::rename(const ServiceRef& service, const std::string& name) {
+  // Runs even if the window has closed, unlike `renamed`.
   const auto apply = [name](DALCEvent& reply) {
     GameAnalytics::track(GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
     player().setName(name);

@@ -8,9 +8,11 @@
 
 namespace {
 
-std::string section(const char* heading, const std::vector<std::string>& warnings) {
+std::string heading(const std::string& title) { return "::::: " + title + " :::::\n"; }
+
+std::string section(const char* title, const std::vector<std::string>& warnings) {
   if (warnings.empty()) return {};
-  std::string text = "::::: " + std::string(heading) + " :::::\n";
+  std::string text = heading(title);
   for (const std::string& warning : warnings) text += "- " + warning + "\n";
   return text;
 }
@@ -22,7 +24,7 @@ ServerWarningsWindow::ServerWarningsWindow() : DrawnWindow("ServerWarningsWindow
   constexpr const char* gap = "\n\n";
   std::string text;
   if (!player.serverException().empty())
-    text = "::::: SERVER ERROR :::::\n" + player.serverException() + "\n" + gap;
+    text = heading("SERVER ERROR") + player.serverException() + "\n" + gap;
   if (const auto& warnings = player.serverWarnings(); !warnings.empty())
     text += section("SERVER WARNINGS", warnings) + gap;
   text += section("CLIENT WARNINGS", Project::WARNINGS);

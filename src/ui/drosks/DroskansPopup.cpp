@@ -44,7 +44,8 @@ DroskansPopupPanel::DroskansPopupPanel() : roster_(player()) {
   list_ = &RowList::in(
       child("placeholderList"),
       {.pitch = DroskTile::HEIGHT + DroskTile::Y_OFFSET, .columns = 2, .scrollBar = false});
-  setTab(0);
+  constexpr int allPets = 0;
+  setTab(allPets);
 }
 
 void DroskansPopupPanel::setTab(int tab) {
@@ -53,12 +54,14 @@ void DroskansPopupPanel::setTab(int tab) {
   roster_.sort(player());
   shown_.clear();
   const auto add = [&](const Record<PetRef>& pet) {
-    const bool belongsToTab = tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab);
-    if (belongsToTab) shown_.push_back(pet);
+    const bool showsAll = tab == 0;  // the index of any other tab is the id of its element
+    const bool hasElement = pet->petTypeRef() && pet->petTypeRef()->id() == tab;
+    if (showsAll || hasElement) shown_.push_back(pet);
   };
   for (const Record<PetRef>& pet : roster_.summonable) add(pet);
   for (const Ref<PetData>& pet : roster_.owned) add(pet->petRef());
-  shown_.push_back(nullptr);  // the label above the missing pets
+  const Record<PetRef> label;  // update() shows a label instead of a null pet
+  shown_.push_back(label);
   for (const Record<PetRef>& pet : roster_.missing) add(pet);
 
   update();

@@ -37,7 +37,8 @@ PetFigure& PetFigure::in(DisplayObject& placeholder, const PetDisplayRef& look) 
   const Rect box = Util::vacate(placeholder), body = look.hitbox();
   const double scale = std::min({box.width / body.width, box.height / body.height, maxScale});
 
-  PetFigure& figure = dynamic_cast<Sprite&>(placeholder).add(make<PetFigure>(look));
+  auto& holder = dynamic_cast<Sprite&>(placeholder);  // all placeholders are sprites
+  PetFigure& figure = holder.add(make<PetFigure>(look));
   figure.setScale(scale);
   figure.setPosition(box.center().x, box.bottom());
   return figure;

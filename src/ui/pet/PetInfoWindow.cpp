@@ -27,15 +27,16 @@ const AtStartup registration([] {
   };
 });
 
-// Returns the pet with all fusions and its highest level.
+// Returns the pet with all fusions and its highest level. Its rank is the number of its last
+// fusion.
 Ref<PetData> fullyGrown(const Record<PetRef>& pet) {
-  constexpr int training = 2;
-  const Record<PetFusionRef> last = pet->getLastFusionRef();
-  if (!last) return make<PetData>(pet, PetState{.training = training});
-  return make<PetData>(pet, PetState{.rank = last->id(),
-                                     .fusion = last->id(),
-                                     .training = training,
-                                     .level = last->maxLevel()});
+  constexpr int tier3 = 2;  // training tiers are stored from 0, but shown from 1
+  PetState state{.training = tier3};
+  if (const Record<PetFusionRef> last = pet->getLastFusionRef()) {
+    state.rank = state.fusion = last->id();
+    state.level = last->maxLevel();
+  }
+  return make<PetData>(pet, state);
 }
 
 std::string describe(const PetSkillRef& skill, const PetData& pet) {

@@ -100,7 +100,7 @@ void PetPortraitBase::onClick() {
 }
 
 void PetPortraitBase::setDraggable(bool on) {
-  draggable_ = on && hasOwner();
+  draggable_ = on && hasOwner();  // startDrag() cancels each drag while this is false
   if (!draggable_ || dragArmed_) return;
 
   dragArmed_ = true;

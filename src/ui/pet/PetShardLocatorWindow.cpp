@@ -41,9 +41,11 @@ Ref<RowList> createList(const PetRef& pet) {
   const bool scrolls = tiles.size() > maxRows;
   const double barWidth = scrolls ? ScrollBar::WIDTH + 4 : 0;
   const double height = std::min(tiles.size(), maxRows) * pitch - gap;
+  // Each row includes half a gap above and below its tile. Cut it off at both ends of the list.
+  constexpr double padding = -gap / 2;
   const auto list =
       make<RowList>(width + barWidth, height,
-                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = -gap / 2});
+                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = padding});
   list->setRows(std::move(tiles));
   return list;
 }

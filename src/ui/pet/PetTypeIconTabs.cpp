@@ -13,8 +13,9 @@ Ref<Sprite> iconsOf(const PetTypeIconTabs::Types& types) {
   const auto row = make<Sprite>();
   for (const Record<PetTypeRef>& type : types) {
     if (!type) continue;
+    const int index = row->count();
     PetTypeIcon& icon = row->add(make<PetTypeIcon>(type.get()));
-    icon.setX(row->count() * icon.width() * visiblePart);
+    icon.setX(index * icon.width() * visiblePart);
   }
   return row;
 }
@@ -38,10 +39,13 @@ PetTypeIconTabs::Types PetTypeIconTabs::allAndEach() {
 std::vector<Ref<RevampedTab>> PetTypeIconTabs::generateTabs(const Types& types, bool allTab) {
   std::vector<Ref<RevampedTab>> tabs;
   for (const Record<PetTypeRef>& type : types) {
-    if (type)
+    const bool isForAllPets = !type;
+    if (!isForAllPets)
       tabs.push_back(createTab(type->link(), {type}));
+    else if (allTab)
+      tabs.push_back(createTab("all", types));
     else
-      tabs.push_back(allTab ? createTab("all", types) : nullptr);
+      tabs.push_back(nullptr);  // so that the index of a tab remains the index of its type
   }
   return tabs;
 }

@@ -10,8 +10,13 @@
 
 namespace {
 
-// Shows a skill with a lock if the pet hasn't learnt it yet.
-SkillTileOptions lockableTile(const PetSkillRef& skill, const PetData& pet) {
+// Returns the options for a skill in a list of all skills that this kind of pet can learn.
+SkillTileOptions previewTile(const PetSkillRef& skill) {
+  return {.slot = skill.id(), .pressDescribes = true};
+}
+
+// Returns the options for a skill of the player's pet. It has a lock until the pet learns it.
+SkillTileOptions profileTile(const PetSkillRef& skill, const PetData& pet) {
   const bool untrained = pet.skillIsLockedTraining(skill.id());
   return {.slot = skill.id(),
           .locked = pet.skillIsLocked(skill.id()),
@@ -48,13 +53,14 @@ void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow 
   const auto row = make<Sprite>();
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
     if (!skill) continue;
+    const bool isProfile = kind == SkillRow::profile;
     const bool hasSlot = skill->id() <= VariableBook::skillSlots();
-    if (kind == SkillRow::profile && !hasSlot) continue;
+    if (isProfile && !hasSlot) continue;
 
-    SkillTileOptions options{.slot = skill->id(), .pressDescribes = true};
-    if (kind == SkillRow::profile) options = lockableTile(*skill, *pet);
+    const int index = row->count();
+    const auto options = isProfile ? profileTile(*skill, *pet) : previewTile(*skill);
     auto& tile = row->add(make<SkillAbilityTile>(skill, pet, options));
-    tile.setX(row->count() * pitch);
+    tile.setX(index * pitch);
     tile.on(event::click, &tile, &SkillAbilityTile::onTooltip);
   }
   Util::showIn(placeholder, row, Fit::shrink);

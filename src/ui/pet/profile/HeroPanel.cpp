@@ -52,22 +52,24 @@ void HeroPanel::cheer() {
 }
 
 void HeroPanel::playFusionAnimation(const Object* owner, std::function<void()> changed) {
-  const auto change = [this, changed] {
+  // The animation is part of this panel, so this function isn't called after the panel is gone.
+  const auto reveal = [this, changed] {
     recreateStars();
     cheer();
     changed();
   };
-  PetProfileUpgradeAnimation::playOver(child("placeholderStars"), "FusionAnimation", owner, change);
+  PetProfileUpgradeAnimation::playOver(child("placeholderStars"), "FusionAnimation", owner, reveal);
 }
 
 void HeroPanel::playTrainingAnimation(const Object* owner, std::function<void()> changed) {
-  const auto change = [this, changed] {
+  // The animation is part of this panel, so this function isn't called after the panel is gone.
+  const auto reveal = [this, changed] {
     recreateFigure();
     cheer();
     changed();
   };
   PetProfileUpgradeAnimation::playOver(child("placeholderHero"), "TrainingAnimation", owner,
-                                       change);
+                                       reveal);
 }
 
 void HeroPanel::playLevelUp() {

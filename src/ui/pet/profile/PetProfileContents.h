@@ -41,6 +41,8 @@ class PetProfileInfoContent : public PetProfileContentBase {
   void update() override;
 
  private:
+  void showLevel(const PetUpgrades::ExpProgress& progress);
+  void offerExperience(int amount);
   void showBank();
   void showCap(bool capped);
   void giveExperience();

@@ -45,21 +45,30 @@ void PetProfileInfoContent::update() {
   const int cap = PetUpgrades::levelCap(player(), *pet_);
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, cap);
 
+  showLevel(progress);
+  showBank();
+  showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
+  offerExperience(portion(progress));
+
+  // Explain the cap only to players who have experience to give.
+  const bool capped = player().exp() > 0 && progress.level >= cap;
+  showCap(capped);
+}
+
+void PetProfileInfoContent::showLevel(const PetUpgrades::ExpProgress& progress) {
   Util::setFittedText(child<Sprite>("level").child<TextField>("levelTxt"), decimal(pet_->level()));
   child<TextField>("maxLevelTxt").setText("/" + decimal(pet_->getMaxLevel()));
-  showBank();
   expBar_->setMaxValue(progress.span);
   expBar_->tweenToValue(std::min(progress.gained, progress.span));
-  showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
+}
+
+// Shows on the button how much experience the player can give to the pet.
+void PetProfileInfoContent::offerExperience(int amount) {
+  Util::setButtonText(expBtn(), "+" + decimal(amount) + " XP");
 
   // The tutorial asks the player to click this button, even if they have no experience to give.
-  const bool hasExp = player().exp() > 0;
-  const bool mayGive = hasExp || !player().railManager()->tutorialComplete();
-  Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
+  const bool mayGive = player().exp() > 0 || !player().railManager()->tutorialComplete();
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());
-
-  const bool capped = hasExp && progress.level >= cap;
-  showCap(capped);
 }
 
 void PetProfileInfoContent::showBank() {

@@ -77,8 +77,10 @@ void PetProfileTrainingContent::update() {
 
 void PetProfileTrainingContent::showRewards(const Ref<PetData>& trained) {
   const auto lines = make<Sprite>();
-  for (const std::string& reward : trained->trainingRef()->getRewardsText())
-    addLine(*lines, reward).child("placeholderSkill").detach();
+  for (const std::string& reward : trained->trainingRef()->getRewardsText()) {
+    Sprite& line = addLine(*lines, reward);
+    line.child("placeholderSkill").detach();  // only new skills have a picture
+  }
 
   for (const Record<PetSkillRef>& skill : trained->getKnownSkills()) {
     const bool isNew = skill->trainingReq() == trained->training();
