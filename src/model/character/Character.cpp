@@ -33,22 +33,27 @@ Weak<Character>& currentPlayer() {
   return *player;
 }
 
-int ticketCooldown() { return VariableBook::ticketCooldown(); }
-
-const Refill::Kind energyRefill{
-    [] { return VariableBook::energyMax(); }, [] { return VariableBook::energyCooldown(); },
-    CharacterEvent::ENERGY_CHANGE, CharacterEvent::ENERGY_SECONDS_CHANGE,
-    CharacterEvent::ENERGY_MILLISECONDS_CHANGE};
-const Refill::Kind tokenRefill{[] { return VariableBook::tokenMax(); },
-                               [] { return VariableBook::tokenCooldown(); },
-                               CharacterEvent::TOKEN_CHANGE, CharacterEvent::TOKEN_SECONDS_CHANGE,
-                               CharacterEvent::TOKEN_MILLISECONDS_CHANGE};
-const Refill::Kind ticketRefill{
-    [] { return VariableBook::ticketMax(); }, ticketCooldown, CharacterEvent::TICKET_CHANGE,
-    CharacterEvent::TICKET_SECONDS_CHANGE, CharacterEvent::TICKET_MILLISECONDS_CHANGE};
+const Refill::Kind energyRefill{.max = [] { return VariableBook::energyMax(); },
+                                .cooldown = [] { return VariableBook::energyCooldown(); },
+                                .change = CharacterEvent::ENERGY_CHANGE,
+                                .secondsChange = CharacterEvent::ENERGY_SECONDS_CHANGE,
+                                .millisecondsChange = CharacterEvent::ENERGY_MILLISECONDS_CHANGE};
+const Refill::Kind tokenRefill{.max = [] { return VariableBook::tokenMax(); },
+                               .cooldown = [] { return VariableBook::tokenCooldown(); },
+                               .change = CharacterEvent::TOKEN_CHANGE,
+                               .secondsChange = CharacterEvent::TOKEN_SECONDS_CHANGE,
+                               .millisecondsChange = CharacterEvent::TOKEN_MILLISECONDS_CHANGE};
+const Refill::Kind ticketRefill{.max = [] { return VariableBook::ticketMax(); },
+                                .cooldown = [] { return VariableBook::ticketCooldown(); },
+                                .change = CharacterEvent::TICKET_CHANGE,
+                                .secondsChange = CharacterEvent::TICKET_SECONDS_CHANGE,
+                                .millisecondsChange = CharacterEvent::TICKET_MILLISECONDS_CHANGE};
 const Refill::Kind bossTicketRefill{
-    VariableBook::bossTicketMax, ticketCooldown, CharacterEvent::TICKET_CHANGE,
-    CharacterEvent::BOSS_TICKET_SECONDS_CHANGE, CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
+    .max = [] { return VariableBook::bossTicketMax(); },
+    .cooldown = [] { return VariableBook::ticketCooldown(); },
+    .change = CharacterEvent::TICKET_CHANGE,
+    .secondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
+    .millisecondsChange = CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
 
 // Accessors for the currencies that are stored in Character, indexed by currency id. The other
 // currencies are in the inventory.
@@ -147,6 +152,7 @@ int Character::getLevelBPs(int level) { return toInt(levelBPs(level)); }
 
 void Character::setBps(int bps) {
   bps_ = bps;
+  // Fewer battle points never lower the level.
   while (bps >= levelBPs(level() + 1)) setLevel(level() + 1);
   dispatch(CharacterEvent::BPS_CHANGE);
 }
@@ -174,11 +180,10 @@ int Character::getItemQty(const Record<ItemRef>& item) const {
 void Character::setItemQty(const Record<ItemRef>& item, int qty) {
   if (!item) return;
 
+  // Only one of these places holds the item.
   for (const Ref<EquipmentData>& piece : equipment_)
     if (piece->is(*item)) piece->setQty(qty);
-
   if (const Counter* counter = findCounter(*item)) (this->*counter->set)(qty);
-
   if (const Ref<ItemData> stack = inventory_.getItem(item->id(), item->itemType()))
     stack->setQty(qty);
 
@@ -266,6 +271,7 @@ void Character::addMaxFusionPet(int petId) {
 
 int Character::futureShardDust() const {
   double dust = 0;
+  // Pets that can still be fused need their shards.
   for (int id : maxFusionPets_) {
     const Record<PetRef> pet = PetBook::lookup(id);
     if (!pet || !pet->rarityRef()) continue;
@@ -317,6 +323,7 @@ Ref<PetTeam> Character::getTeamForBattleType(int battleType) {
 PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this); }
 
 void Character::checkAutoAssignPet(const ServerObject& answer) {
+  // The answer contains a team only if the server has put a new pet into it.
   if (!answer.has(EsConstants::TEAM_ID)) return;
 
   const Ref<PetTeam> team = getTeam(answer.getInteger(EsConstants::TEAM_ID));
@@ -372,6 +379,7 @@ Ref<GuildBuildingData> Character::getGuildBuildingData(int type) {
   const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
   if (!building->canUpgrade()) return nullptr;
 
+  // Create the data on first use, and keep it until the player leaves the guild.
   const auto data = make<GuildBuildingData>(building);
   guildBuildings_[type] = data;
   return data;

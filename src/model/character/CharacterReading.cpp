@@ -22,6 +22,7 @@
 using namespace EsConstants;
 
 Ref<Character> Character::fromEsObject(const ServerObject& answer) {
+  // Otherwise, the power of the pets could include bonuses of the previous player's collection.
   setCurrent(nullptr);
   const auto player =
       make<Character>(answer.getInteger(CHARACTER_ID), answer.getString(CHARACTER_NAME));

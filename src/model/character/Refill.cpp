@@ -4,6 +4,13 @@
 
 #include "runtime/core/Numbers.h"
 
+namespace {
+
+// Returns the seconds until the next point. The clock is negative until then.
+int secondsLeft(const RefillClock& clock) { return toInt(-clock.now() / 1000); }
+
+}  // namespace
+
 void Refill::setAmount(int amount) {
   amount_ = amount;
   owner_->dispatch(kind_.change);
@@ -27,24 +34,22 @@ void Refill::addPoint() {
 void Refill::countDown() {
   if (timer_) timer_->stop();
 
-  while (amount_ < kind_.max()) {
-    const int secondsLeft = toInt(-clock_.now() / 1000);
-    if (secondsLeft > 0) {
-      seconds_ = secondsLeft;
-      timer_ = Timer::every(1000, owner_, [this] { tick(); });
-      tick();
-      return;
-    }
-
+  while (amount_ < kind_.max() && secondsLeft(clock_) <= 0) {
     addPoint();
     owner_->dispatch(kind_.millisecondsChange);
   }
+  if (amount_ >= kind_.max()) return;
+
+  seconds_ = secondsLeft(clock_);
+  timer_ = Timer::every(1000, owner_, [this] { tick(); });
+  tick();
 }
 
 void Refill::tick() {
+  --seconds_;
   // There are no ticks while the computer sleeps, but the clock keeps running.
-  const int secondsLeft = toInt(-clock_.now() / 1000);
-  seconds_ = std::max(std::min(seconds_ - 1, secondsLeft), -1);
+  seconds_ = std::min(seconds_, secondsLeft(clock_));
+  seconds_ = std::max(seconds_, -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
 

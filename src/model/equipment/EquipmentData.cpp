@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr double MAX_STEPS = 10000;
+
 template <class T>
 void addOnce(std::vector<T>& list, const T& entry) {
   if (!std::ranges::count(list, entry)) list.push_back(entry);
@@ -73,13 +75,13 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Returns the quality in units of 0.01%, where 10000 is the maximum quality.
+// Returns the quality in units of 0.01%, so that MAX_STEPS is the maximum quality.
 double EquipmentData::qualitySteps() const {
   const int maxQuality = std::max(record_->maxQuality(), 1);  // the data file may contain 0
-  return roundHalfUp(double(quality_) / maxQuality * 10000);
+  return roundHalfUp(double(quality_) / maxQuality * MAX_STEPS);
 }
 
-double EquipmentData::qualityPerc() const { return qualitySteps() / 10000; }
+double EquipmentData::qualityPerc() const { return qualitySteps() / MAX_STEPS; }
 
 std::string EquipmentData::qualityDisplay() const { return decimal(qualitySteps() / 100) + "%"; }
 
@@ -94,7 +96,7 @@ double EquipmentData::getPowerLevel(const PetData* pet) const {
   const int attack = getStatTotal(PetStats::STAT_ATTACK);
   const int magic = getStatTotal(PetStats::STAT_MAGIC);
 
-  // For a pet, only its stronger kind of attack counts.
+  // Only one kind of attack counts: the pet's stronger one, or without a pet, the piece's.
   const bool usesMagic = pet ? pet->characterMagic() > pet->characterAttack() : magic > attack;
   const int strength = usesMagic ? magic : attack;
   return roundHalfUp(strength + getStatTotal(PetStats::STAT_ARMOR) / 4.0 +

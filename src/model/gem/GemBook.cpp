@@ -29,16 +29,16 @@ GemRef::GemRef(const pugi::xml_node& item)
       stats_(item),
       subtypes_(GemBook::getSubtypeList(texts(item, "subtypes"))) {
   for (const pugi::xml_node& equipment : item.children("equipment")) {
-    GemEquipTypesRef& override = equipTypes_.emplace_back();
+    GemEquipTypesRef& entry = equipTypes_.emplace_back();
     for (const std::string& key : texts(equipment, "types"))
-      override.types.push_back(EquipmentRef::getType(key));
-    override.stats.loadXML(equipment);
+      entry.types.push_back(EquipmentRef::getType(key));
+    entry.stats.loadXML(equipment);
   }
 }
 
 const PetBonusStats& GemRef::getStatsForEquipType(int equipmentType) const {
-  for (const GemEquipTypesRef& override : equipTypes_)
-    if (std::ranges::count(override.types, equipmentType)) return override.stats;
+  for (const GemEquipTypesRef& entry : equipTypes_)
+    if (std::ranges::count(entry.types, equipmentType)) return entry.stats;
   return stats_;
 }
 

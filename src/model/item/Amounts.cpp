@@ -20,6 +20,7 @@ std::string plural(const std::string& name) {
   const bool isBadge = name.ends_with(" Badge");
   const std::size_t end = isBadge ? name.size() : std::min(name.find(" of "), name.size());
   const std::string word = name.substr(0, end), rest = name.substr(end);
+  // The bytes of accented letters are above 'z', and count as lower case.
   const bool endsInLowerCase = !word.empty() && static_cast<unsigned char>(word.back()) >= 'a';
   if (!endsInLowerCase) return name;  // such as "Seed II"
   if (word.ends_with("s")) return name;
@@ -40,7 +41,8 @@ std::string sayAmount(const std::string& name, int qty) {
 
 std::string sayAmount(const ItemRef& item, int qty) {
   std::string name = item.name();
-  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY || qty == 0) return sayAmount(name, qty);
+  if (qty == 0) return name;
+  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return sayAmount(name, qty);
 
   // The names of currencies are plurals.
   const bool endsInPluralS = name.ends_with("s") && !name.ends_with("ss");

@@ -5,6 +5,7 @@
 
 using namespace XMLReader;
 
+// BLANK replaces a missing name or description.
 CurrencyRef::CurrencyRef(const pugi::xml_node& currency)
     : ItemRef(ITEM_TYPE_CURRENCY,
               readRef(integer(currency, "id"), currency,

@@ -74,6 +74,7 @@ Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
     item = make<ItemData>(record, qty, skin);
   if (!item) return nullptr;
 
+  // Pets and equipment don't read all of these values themselves.
   item->setQty(qty);
   if (skin > 0) item->setSkin(skin);
   return item;
@@ -104,6 +105,7 @@ ItemList ItemData::condenseItems(const ItemList& items) {
     if (stack == condensed.end()) {
       condensed.push_back(item);
     } else {
+      // This also changes the caller's item, which is the same object.
       const double total = double((*stack)->qty()) + item->qty();  // could overflow an integer
       (*stack)->setQty(toInt(total));
     }

@@ -50,6 +50,7 @@ ItemRef::ItemRef(int itemType, BaseRef base, Record<RarityRef> rarity, const Ite
   const bool hasName = !name().empty() && name() != BLANK;
   if (!hasName) warn(id(), itemType_, "has no name");
 
+  // Prices of other items have no effect, so they are probably a mistake in the data.
   if (soldByPrice(itemType_)) return;
   if (costGold() > 0) warn(id(), itemType_, "costGold = " + std::to_string(costGold()));
   if (costCredits() > 0) warn(id(), itemType_, "costCredits = " + std::to_string(costCredits()));

@@ -8,6 +8,7 @@ LootRef::LootRef(int id, const pugi::xml_node& table)
     : BaseRef(id, text(table, "link")),
       loot_(ItemData::fromXMLList(elements(table, "loot", "item"))) {}
 
+// Items with the same name count as equal, because players would see the name twice in a list.
 bool LootRef::isItemInVector(const ItemRef& item, const ItemList& items) {
   return std::ranges::any_of(items, [&](const Ref<ItemData>& other) {
     return other->is(item) || other->itemRef()->name() == item.name();

@@ -69,6 +69,7 @@ Record<ServiceRef> ServiceBook::getNameChange(int earlierNames) {
       getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
   // The service with the id 0 isn't for sale.
   std::erase_if(services, [](const auto& service) { return service->id() == 0; });
+  if (services.empty()) return nullptr;
   std::ranges::stable_sort(services, {}, &ServiceRef::costCredits);
 
   // Each name change costs more than the previous one, up to the most expensive service.

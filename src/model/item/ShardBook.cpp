@@ -12,7 +12,7 @@ std::string picture(const char* folder, const std::string& petPicture) {
   return file.empty() ? "" : folder + file;
 }
 
-BaseRef describe(const PetRef& pet) {
+BaseRef describeShardOf(const PetRef& pet) {
   const std::string name = pet.name() + " " + ItemRef::getItemName(ItemRef::ITEM_TYPE_SHARD);
   const std::string description =
       "Collect these to summon or increase the power of " + pet.name() + ".";
@@ -27,7 +27,7 @@ BaseRef describe(const PetRef& pet) {
 }  // namespace
 
 ShardRef::ShardRef(const PetRef& pet)
-    : ItemRef(ITEM_TYPE_SHARD, describe(pet), RarityBook::lookup("1star")) {}
+    : ItemRef(ITEM_TYPE_SHARD, describeShardOf(pet), RarityBook::lookup("1star")) {}
 
 void ShardBook::init() {
   records_.clear();

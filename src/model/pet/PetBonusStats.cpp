@@ -16,14 +16,15 @@ void PetBonusStats::loadXML(const pugi::xml_node& element) {
   clear();
 
   // Each bonus is an attribute named after its stat, such as "attackPerc" or "attackGain".
-  constexpr std::string_view percentage = "Perc", gain = "Gain";
+  constexpr int suffixLength = 4;
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const std::string_view name = attribute.name();
-    if (!name.ends_with(percentage) && !name.ends_with(gain)) continue;
+    const bool isPercentage = name.ends_with("Perc"), isGain = name.ends_with("Gain");
+    if (!isPercentage && !isGain) continue;
 
     // Unknown stats have the index 0, which is never read.
-    const int stat = PetStats::getStatType(name.substr(0, name.size() - gain.size()));
-    if (name.ends_with(percentage))
+    const int stat = PetStats::getStatType(name.substr(0, name.size() - suffixLength));
+    if (isPercentage)
       perc_[stat] = toReal(attribute.value());
     else
       gain_[stat] = toInt(std::string_view(attribute.value()));

@@ -32,7 +32,8 @@ bool PetCollection::checkPets(const std::vector<Ref<PetData>>& pets) {
     raise(FUSION, pet->petID(), pet->fusion());
     raise(TRAINING, pet->petID(), pet->training());
   }
-  if (best_ == before) return false;
+  const bool hasHigherValue = best_ != before;
+  if (!hasHigherValue) return false;
 
   update();
   return true;

@@ -252,11 +252,12 @@ double PetData::powerlevel() const {
 
 double PetData::calculatePowerLevel() const {
   const Character* player = Character::current();
-  if (!player) return powerlevel_;
+  if (!player) return powerlevel_;  // the bonuses of the player's collection are unknown
 
   const PetBonusStats collection = bonusesOf(player->petCollection());
   const auto valueOf = [&](int stat) { return total(stat, collection, ALL_BONUSES); };
 
+  // The server uses the same weights.
   const int strongest = std::max(valueOf(PetStats::STAT_ATTACK), valueOf(PetStats::STAT_MAGIC));
   return roundHalfUp(strongest + valueOf(PetStats::STAT_ARMOR) / 4.0 +
                      valueOf(PetStats::STAT_RESIST) / 4.0 + valueOf(PetStats::STAT_HEALTH) / 9.0 +
@@ -305,6 +306,7 @@ PetData::Skills PetData::getKnownSkills() const {
   Skills skills;
   for (const Record<PetSkillRef>& skill : petRef_->skills()) {
     if (!skill) continue;
+    // Pets start with the skills of level 1, so they never learn them.
     const bool learntByLevel = skill->levelReq() > 1 && level() >= skill->levelReq();
     const bool learntByTraining = skill->trainingReq() > 0 && training() >= skill->trainingReq();
     if (learntByLevel || learntByTraining) skills.push_back(skill);
@@ -378,9 +380,9 @@ Ref<EquipmentData> PetData::getFirstEquippableItem(const EquipmentList& pieces) 
 
 Record<PetDisplayRef> PetData::getDisplay() const {
   // The returned pointers keep the tier alive, because it contains the display.
-  if (const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr)
-    if (const Record<SkinTrainingRef> tier = skin->getTrainingRef(training()))
-      return {tier, &tier->display()};
+  const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr;
+  const Record<SkinTrainingRef> skinTier = skin ? skin->getTrainingRef(training()) : nullptr;
+  if (skinTier) return {skinTier, &skinTier->display()};
 
   Record<PetTrainingRef> tier = trainingRef();
   // Fall back to the last tier, because the server may know more tiers than the catalogue.

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Sorts a list by a key. Calculates each key only once, because this can be slow.
+// Sorts a list by a key. std::ranges::stable_sort() would calculate the key again for each
+// comparison, which is slow.
 template <class T, class Key>
 void sortBy(std::vector<T>& list, Key keyOf) {
   struct Entry {

@@ -13,14 +13,16 @@ using namespace EsConstants;
 namespace PetUpgrades {
 namespace {
 
-// Returns the price of the fusion that follows `step`, or nullopt if there is none.
-std::optional<Fusion> fusionAfter(const PetRef& pet, int step) {
-  if (!pet.rarityRef() || !pet.getFusionRef(step + 1)) return std::nullopt;
+// Returns the price of a fusion step, or nullopt if the pet doesn't have this step.
+std::optional<Fusion> priceOfFusion(const PetRef& pet, int step) {
+  if (!pet.rarityRef() || !pet.getFusionRef(step)) return std::nullopt;
 
-  const Record<RarityRef> reached = RarityBook::lookupByID(pet.rarityID() + step + 1);
+  // Each fusion raises the rarity by one.
+  const Record<RarityRef> reached = RarityBook::lookupByID(pet.rarityID() + step);
   if (!reached) return std::nullopt;
-  return Fusion{
-      .shards = reached->shards(), .gold = reached->fusionGold(), .stars = reached->id() + 1};
+
+  const int stars = reached->id() + 1;  // the lowest rarity has the id 0 and one star
+  return Fusion{.shards = reached->shards(), .gold = reached->fusionGold(), .stars = stars};
 }
 
 // Removes the shards that the server has charged for an upgrade.
@@ -81,7 +83,7 @@ void applyExperience(Character& player, const ServerObject& answer) {
 }
 
 std::optional<Fusion> nextFusion(const PetData& pet) {
-  return fusionAfter(*pet.petRef(), pet.fusion());
+  return priceOfFusion(*pet.petRef(), pet.fusion() + 1);
 }
 
 int shardsNeeded(const Character& player, const PetRef& pet) {
@@ -162,6 +164,8 @@ void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
 
   const auto undo = [=, &player] {
     player.setGold(player.gold() + fee);
+    // Don't undo a newer change. If the old piece was destroyed, it stays missing until the next
+    // login.
     const bool changedAgain = pet->getEquipmentSlot(slot) != piece;
     if (changedAgain) return;
     if (destroysOld) player.addItem(old);
@@ -189,9 +193,11 @@ bool mayImprove(const Character& player, const PetRef& pet) {
   if (const Ref<PetData> owned = player.getPetByID(pet.id()))
     return mayTrain(player, *owned) || mayFuse(player, *owned);
 
-  const bool canBeFused = pet.getFusionRef(1) != nullptr;
+  constexpr int firstStep = 1;
+  const bool canBeFused = pet.getFusionRef(firstStep) != nullptr;
   if (!canBeFused) return canSummon(player, pet);
-  const std::optional<Fusion> firstFusion = fusionAfter(pet, 0);
+
+  const std::optional<Fusion> firstFusion = priceOfFusion(pet, firstStep);
   return firstFusion && shardsHeld(player, pet) >= firstFusion->shards;
 }
 

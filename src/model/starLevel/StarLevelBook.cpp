@@ -27,6 +27,7 @@ Record<StarLevelData> StarLevelData::fromEsObject(const ServerObject& object) {
       ItemData::listFromEsObject(object).value_or(ItemList()));
 }
 
+// This file is optional.
 void StarLevelBook::init() { build(elements(XMLBook::getXML("StarLevelBook.xml"), "starLevel")); }
 
 Record<StarLevelData> StarLevelBook::lookupByStars(int stars) {
@@ -39,8 +40,10 @@ Record<StarLevelData> StarLevelBook::lookupByStars(int stars) {
   }
   if (reached) return reached;
 
-  constexpr int unlimited = std::numeric_limits<int>::max();
-  static const auto onlyLevel = std::make_shared<const StarLevelData>(0, 0, unlimited, ItemList());
+  // Without a data file, there is only this level.
+  constexpr int level = 0, minStars = 0, maxPetLevel = std::numeric_limits<int>::max();
+  static const auto onlyLevel =
+      std::make_shared<const StarLevelData>(level, minStars, maxPetLevel, ItemList());
   return onlyLevel;
 }
 
