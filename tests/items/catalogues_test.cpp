@@ -87,15 +87,24 @@ TEST_F(Materials, StayValidWhileUsedAfterNextLogin) {
   EXPECT_EQ(used->name(), "New");
 }
 
-TEST(Rarities, AreFoundByLinkOfFirst) {
-  load<RarityBook>("RarityBook.xml", R"(<x><raritys>
-    <rarity link="1STAR" shards="12.9"/><rarity/><rarity link="1star"/></raritys></x>)");
+TEST(Rarities, AreFoundByLinkInAnyCase) {
+  load<RarityBook>("RarityBook.xml",
+                   "<x><raritys><rarity link='1STAR' shards='12.9'/><rarity/></raritys></x>");
 
-  EXPECT_EQ(RarityBook::lookup("1Star"), RarityBook::lookupByID(0));
-  EXPECT_EQ(RarityBook::lookup("1Star")->link(), "1star");
-  EXPECT_EQ(RarityBook::lookup("1Star")->shards(), 12);
-  EXPECT_EQ(RarityBook::lookup(""), RarityBook::lookupByID(1));
+  const Record<RarityRef> rarity = RarityBook::lookup("1Star");
+
+  ASSERT_TRUE(rarity);
+  EXPECT_EQ(rarity->link(), "1star");
+  EXPECT_EQ(rarity->shards(), 12);                               // rounded down
+  EXPECT_EQ(RarityBook::lookup(""), RarityBook::lookupByID(1));  // has no link
   EXPECT_FALSE(RarityBook::lookup("2star"));
+}
+
+TEST(Rarities, WithSameLinkAreFoundByFirst) {
+  load<RarityBook>("RarityBook.xml",
+                   "<x><raritys><rarity link='1star'/><rarity link='1star'/></raritys></x>");
+
+  EXPECT_EQ(RarityBook::lookup("1star"), RarityBook::lookupByID(0));
 }
 
 TEST(Rarities, AreNumberedFromZero) {

@@ -77,7 +77,7 @@ TEST_F(Equipment, QualityIsShownInPercent) {
 
 TEST_F(Equipment, StatsDependOnQuality) {
   const Ref<EquipmentData> blade = piece(BLADE, 67);
-  const double quality = 0.7444;
+  const double quality = 0.7444;  // 67 of 90, rounded to hundredths of a per cent
 
   EXPECT_EQ(attackOf(*blade), int(150 * quality));
   EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ARMOR), int(60 * quality));
@@ -148,6 +148,8 @@ TEST_F(Equipment, SacrificeAddsLimitedQuality) {
   EXPECT_EQ(piece(FANG, 1000)->getUpgradeValue(*blade), 60);
 }
 
+// The set gives 1 luck for any of its pieces, 10 more for two different ones, and 100 more for all
+// three. The wand doesn't belong to it.
 TEST_F(Equipment, SetBonusCountsDifferentPieces) {
   const auto luck = [](const EquipmentList& worn) {
     return EquipmentData::getEquipmentSetBonusStats(worn).getStatGain(PetStats::STAT_LUCK);
@@ -167,6 +169,7 @@ TEST_F(Equipment, BelongsToLastSetThatContainsIt) {
   EXPECT_FALSE(EquipmentBook::lookup(WAND)->equipmentSetRef());
 }
 
+// Ruby adds 3 to the attack, but 20 in weapons and rings. In boots, it adds only health.
 TEST_F(Equipment, GemBonusDependsOnSlot) {
   const auto attackIn = [](int slot) {
     const PetBonusStats& stats = GemBook::lookup(RUBY)->getStatsForEquipType(slot);

@@ -198,7 +198,7 @@ TEST_F(LootTables, MayBeMissing) {
   EXPECT_FALSE(LootBook::getLootByName("a"));
 }
 
-TEST_F(Items, GrabBagListsContentsWithTheirWeights) {
+TEST_F(Items, GrabBagListsExistingContentsWithRarityAndWeight) {
   load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small" roll="3"><items>
     <item id="2" type="currency" qty="7" perc="2.5"/><item id="5" type="currency" perc="50"/>
     <item id="1" type="currency" perc="5"/></items></grabbag></x>)");
@@ -206,7 +206,7 @@ TEST_F(Items, GrabBagListsContentsWithTheirWeights) {
   const std::vector<ItemLoot>& contents = GrabBagBook::lookup(2)->items();
 
   ASSERT_EQ(contents.size(), 2u);  // the currency 5 doesn't exist
-  EXPECT_EQ(contents[0].rarity(), 1);
+  EXPECT_EQ(contents[0].rarity(), RarityBook::lookup("rare")->id());
   EXPECT_EQ(ItemLoot::getListPercTotal(contents), 2.5 + 5);
 }
 
@@ -301,7 +301,7 @@ TEST_F(Items, CondensingAddsEqualItemsToFirstStack) {
   EXPECT_EQ(changes, 1);
 }
 
-// Contains no cakes, and two consumables called "Gold".
+// The server lists no cakes, two consumables called "Gold", and an unknown item.
 class InventoryOfPlayer : public Items {
  protected:
   static constexpr int CAKE = 1, GOLD_CAKE = 3;
@@ -312,7 +312,9 @@ class InventoryOfPlayer : public Items {
        serverItem(CONSUMABLE, GOLD_CAKE, 2)}));
 };
 
-TEST_F(InventoryOfPlayer, SkipsUnknownItems) { EXPECT_EQ(inventory.items().size(), 2u); }
+TEST_F(InventoryOfPlayer, SkipsUnknownItems) {
+  EXPECT_THAT(quantities(inventory.items()), ElementsAre(Pair("Cake", 0), Pair("Gold", 2)));
+}
 
 TEST_F(InventoryOfPlayer, IgnoresEmptyStacksWhenSearchedByType) {
   EXPECT_EQ(inventory.getItem(CAKE, CONSUMABLE)->qty(), 0);

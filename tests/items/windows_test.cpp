@@ -37,7 +37,12 @@ constexpr int PERFECT_PIECE = 101, WORN_CHARM = 107, SPARE_SWORD = 127, GOOD_CHA
               SPARE_PIECE = 149, POOR_CHARM = 156;
 // Pets of the veteran, by uid. WEARER wears the charm.
 constexpr int BARE_PET = 1, WEARER = 37;
-constexpr int RUBY = 1, EMERALD = 3, SMALL_OPAL = 16;
+constexpr int RUBY = 1, GRAND_RUBY = 3, SMALL_OPAL = 16;
+
+// The tiles of the spare charms after a search for "charm". Sacrificing one costs 100 gold for each
+// per cent of quality that it adds.
+constexpr const char *POOR_CHARM_TILE = "ItemTile#1", *GOOD_CHARM_TILE = "ItemTile#2";
+constexpr int POOR_CHARM_COST = 2 * 100, GOOD_CHARM_COST = 17 * 100;
 
 Ref<EquipmentData> piece(int uid) { return player().getEquipment(uid); }
 int held(const Record<ItemRef>& item) { return player().getItemQty(item); }
@@ -59,9 +64,9 @@ void search(Driver& game, const std::string& text) {
 }
 
 // Looks at windows without changing anything.
-using Details = SharedGame;
+using ItemDetails = SharedGame;
 
-TEST_F(Details, OfEquipmentShowQualityWearerAndBonuses) {
+TEST_F(ItemDetails, EquipmentShowsQualityWearerAndBonuses) {
   inspect(WORN_CHARM);
 
   game->expect("qualityTxt", "Quality: 96%");
@@ -69,13 +74,13 @@ TEST_F(Details, OfEquipmentShowQualityWearerAndBonuses) {
   game->expect("bonusesBtn");
 }
 
-TEST_F(Details, OfPerfectEquipmentOfferNoUpgrade) {
+TEST_F(ItemDetails, PerfectEquipmentCannotBeUpgraded) {
   inspect(PERFECT_PIECE);
 
   game->expectGreyed("upgradeBtn");
 }
 
-TEST_F(Details, OfEquipmentHaveNoButtonsUnlessItCanBeUsed) {
+TEST_F(ItemDetails, EquipmentHasNoButtonsUnlessItCanBeUsed) {
   DialogManager::showItemData(piece(SPARE_SWORD));
 
   game->expect("socket2");
@@ -84,8 +89,10 @@ TEST_F(Details, OfEquipmentHaveNoButtonsUnlessItCanBeUsed) {
   EXPECT_FALSE(game->has("\"Quality\""));
 }
 
-TEST_F(Details, OfNewEquipmentShowSampleToClaim) {
-  DialogManager::showItem(EquipmentBook::lookup(3));
+// Shops show a sample before the player owns the piece. It always has a quality of 80 %.
+TEST_F(ItemDetails, SampleOfEquipmentCanOnlyBeClaimed) {
+  constexpr int anyKind = 3;
+  DialogManager::showItem(EquipmentBook::lookup(anyKind));
   game->expect("qualityTxt", "Quality: 80%");
   game->expectGreyed("socket0");
 
@@ -94,21 +101,23 @@ TEST_F(Details, OfNewEquipmentShowSampleToClaim) {
   game->gone("RevampedEquipmentWindow");
 }
 
-TEST_F(Details, OfUpgradeAddQualityOfChosenPieces) {
-  openUpgrade(WORN_CHARM);
+TEST_F(ItemDetails, UpgradeAddsQualityAndCostOfChosenPieces) {
+  openUpgrade(WORN_CHARM);  // has a quality of 96 %
   search(*game, "charm");
 
-  game->click("ItemTile#1");
+  game->click(POOR_CHARM_TILE);
   game->expect("qualityBonusTxt", "+2%");
-  game->click("ItemTile#2");
-  game->expect("qualityNextTxt", "100%");
-  game->expect("costTxt", "1900");
+  game->expect("qualityNextTxt", "98%");
+
+  game->click(GOOD_CHARM_TILE);
+  game->expect("qualityNextTxt", "100%");  // the maximum
+  game->expect("costTxt", std::to_string(POOR_CHARM_COST + GOOD_CHARM_COST));
 }
 
-TEST_F(Details, OfUpgradeAcceptNoMorePiecesAtBestQuality) {
+TEST_F(ItemDetails, UpgradeAcceptsNoMorePiecesAtBestQuality) {
   openUpgrade(WORN_CHARM);
   search(*game, "charm");
-  game->click("ItemTile#2");
+  game->click(GOOD_CHARM_TILE);
   game->expect("qualityNextTxt", "100%");
 
   game->click("ItemTile#3");
@@ -116,18 +125,19 @@ TEST_F(Details, OfUpgradeAcceptNoMorePiecesAtBestQuality) {
   game->expect("\"any better\"");
 }
 
-TEST_F(Details, OfUpgradeLetChosenPieceBeTakenBack) {
+TEST_F(ItemDetails, ClickOnPieceChosenForUpgradeTakesItBack) {
   openUpgrade(WORN_CHARM);
   search(*game, "charm");
-  game->click("ItemTile#1");
-  game->click("ItemTile#2");
+  game->click(POOR_CHARM_TILE);
+  game->click(GOOD_CHARM_TILE);
 
-  game->click("ItemTileSmall#1");
+  const std::string firstChosen = "ItemTileSmall#1";
+  game->click(firstChosen);
 
-  game->expect("costTxt", "1700");
+  game->expect("costTxt", std::to_string(GOOD_CHARM_COST));
 }
 
-TEST_F(Details, OfSocketListOnlyFittingGems) {
+TEST_F(ItemDetails, SocketOffersOnlyFittingGems) {
   inspect(WORN_CHARM);
 
   game->click("socket2");
@@ -136,7 +146,7 @@ TEST_F(Details, OfSocketListOnlyFittingGems) {
   EXPECT_FALSE(game->has("ItemTile#7"));
 }
 
-TEST_F(Details, OfSocketDoNotOfferSameGemAgain) {
+TEST_F(ItemDetails, SocketDoesNotOfferSameGemAgain) {
   inspect(WORN_CHARM);
 
   game->click("socket0");
@@ -144,35 +154,32 @@ TEST_F(Details, OfSocketDoNotOfferSameGemAgain) {
   game->expectGreyed("equipBtn");
 }
 
-class SortOrders : public SharedGame {
- protected:
-  // Returns the ids of four gems in the order at this position of the dropdown.
-  static std::vector<int> sorted(int position) {
-    Droskans::SAVE_STATE().setGem_select_window_sort_preferences(position);
-    const auto dropdown = make<SortDropdown>(std::vector<SortDropdown::Order>{},
-                                             &SaveState::gem_select_window_sort_preferences,
-                                             &SaveState::setGem_select_window_sort_preferences);
-    ItemList gems;
-    for (int id : {1, 13, 9, 2}) gems.push_back(make<ItemData>(GemBook::lookup(id)));
+// Returns the ids of four gems in the order at this position of the dropdown.
+std::vector<int> sortedGems(int position) {
+  Droskans::SAVE_STATE().setGem_select_window_sort_preferences(position);
+  const auto dropdown = make<SortDropdown>(std::vector<SortDropdown::Order>{},
+                                           &SaveState::gem_select_window_sort_preferences,
+                                           &SaveState::setGem_select_window_sort_preferences);
+  ItemList gems;
+  for (int id : {1, 13, 9, 2}) gems.push_back(make<ItemData>(GemBook::lookup(id)));
 
-    std::vector<int> ids;
-    for (const Ref<ItemData>& gem : dropdown->sorted(gems)) ids.push_back(gem->itemID());
-    return ids;
-  }
-};
-
-TEST_F(SortOrders, PutHighestStatFirst) {
-  constexpr int attack = 1, health = 3;
-
-  EXPECT_THAT(sorted(attack), ElementsAre(2, 1, 13, 9));  // 13 and 9 have none
-  EXPECT_THAT(sorted(health), ElementsAre(13, 9, 2, 1));
+  std::vector<int> ids;
+  for (const Ref<ItemData>& gem : dropdown->sorted(gems)) ids.push_back(gem->itemID());
+  return ids;
 }
 
-TEST_F(SortOrders, FallBackToRarityIfSavedOneIsUnknown) {
+TEST_F(ItemDetails, SortOrderPutsHighestStatFirst) {
+  constexpr int attack = 1, health = 3;
+
+  EXPECT_THAT(sortedGems(attack), ElementsAre(2, 1, 13, 9));  // 13 and 9 have none
+  EXPECT_THAT(sortedGems(health), ElementsAre(13, 9, 2, 1));
+}
+
+TEST_F(ItemDetails, UnknownSortOrderMeansRarity) {
   constexpr int rarity = 0, unknown = 7;
 
-  EXPECT_THAT(sorted(unknown), ElementsAre(9, 2, 13, 1));
-  EXPECT_EQ(sorted(unknown), sorted(rarity));
+  EXPECT_THAT(sortedGems(unknown), ElementsAre(9, 2, 13, 1));
+  EXPECT_EQ(sortedGems(unknown), sortedGems(rarity));
 }
 
 // Lets the player choose equipment for a pet.
@@ -244,12 +251,14 @@ TEST_F(EquipmentChooser, RemovesPieceOnlyForFullPrice) {
   player().setGold(gold);
 }
 
-TEST_F(EquipmentChooser, AsksForPriceIfPlayerRemovesPieceInsteadOfReplacingIt) {
+// The question about a replacement has a second button, which only removes the old piece.
+TEST_F(EquipmentChooser, NamesPriceIfPlayerRemovesPieceInsteadOfReplacingIt) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   game->click("ItemTile#1");
 
   game->click("replaceBtn\"Replace\"");
   game->click("noBtn\"Remove\"");
+  game->expect("RevampedDialogWindow", "3,000");
   game->click("yesBtn");
 
   EXPECT_THAT(choices, ElementsAre("clear"));
@@ -271,10 +280,11 @@ TEST_F(ItemWindows, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
   const double power = player().getPet(WEARER)->powerlevel();
   openUpgrade(WORN_CHARM);
   search(game, "charm");
-  game.click("ItemTile#2");
+  game.click(GOOD_CHARM_TILE);
   game.click("upgradeBtn");
-  game.aim("yesBtn");
+  game.expect("yesBtn");
 
+  // Unlike game.click(), this doesn't wait for the answer.
   Util::click(&game.find("yesBtn"));
   DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();
   game.wait(500);
@@ -282,14 +292,16 @@ TEST_F(ItemWindows, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
   EXPECT_EQ(piece(WORN_CHARM)->quality(), 100);
   EXPECT_FALSE(piece(GOOD_CHARM));
   EXPECT_TRUE(piece(POOR_CHARM));
-  EXPECT_EQ(player().gold(), gold - 1700);
+  EXPECT_EQ(player().gold(), gold - GOOD_CHARM_COST);
   EXPECT_GT(player().getPet(WEARER)->powerlevel(), power);
   game.audit();
 }
 
 TEST_F(ItemWindows, AddingGemCostsGoldAndStrengthensWearer) {
+  constexpr int fee = 100;
   const int gold = player().gold(), opals = held(GemBook::lookup(SMALL_OPAL));
   const double power = player().getPet(WEARER)->powerlevel();
+  std::vector<int> gems = piece(WORN_CHARM)->getGemIDs();
   inspect(WORN_CHARM);
   game.click("socket2");
   search(game, "small opal ");
@@ -300,12 +312,14 @@ TEST_F(ItemWindows, AddingGemCostsGoldAndStrengthensWearer) {
   game.gone("GemSelectWindow");
   game.gone("socket2/plus");
 
-  EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18, SMALL_OPAL));
-  EXPECT_EQ(player().gold(), gold - 100);
+  gems.push_back(SMALL_OPAL);
+  EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
+  EXPECT_EQ(player().gold(), gold - fee);
   EXPECT_EQ(held(GemBook::lookup(SMALL_OPAL)), opals - 1);
   const double newPower = player().getPet(WEARER)->powerlevel();
   EXPECT_GT(newPower, power);
 
+  // The server has stored the same result.
   game.audit();
   game.login("veteran");
   EXPECT_EQ(player().getPet(WEARER)->powerlevel(), newPower);
@@ -313,6 +327,7 @@ TEST_F(ItemWindows, AddingGemCostsGoldAndStrengthensWearer) {
 
 TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
   const int gold = player().gold();
+  const std::vector<int> gems = piece(WORN_CHARM)->getGemIDs();
   inspect(WORN_CHARM);
   game.click("socket0");
   game.click("GemSelectWindow/ItemTile");
@@ -323,63 +338,69 @@ TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
 
   game.expect("RevampedDialogWindow");
   EXPECT_EQ(player().gold(), gold);
-  EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18));
+  EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
 }
 
+// Replies contain copies of the rewards. Only the player's own pieces and pets can be upgraded.
 TEST_F(ItemWindows, RewardListOpensPlayersOwnEquipmentAndPets) {
   const ItemList copies{piece(SPARE_SWORD)->copy(), player().getPet(BARE_PET)->copy()};
   DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", copies));
 
   game.click("ItemListTile#1");
   game.expect("socket0/plus");
-  piece(SPARE_SWORD)->setGems({GemBook::lookup(EMERALD)});
-  game.gone("socket0/plus");
+  piece(SPARE_SWORD)->setGems({GemBook::lookup(GRAND_RUBY)});
+  game.gone("socket0/plus");  // so the window shows this piece, not the copy
 
   game.click("RevampedEquipmentWindow/closeBtn");
   game.click("ItemListTile#2");
   game.click("infoTab");
-  game.click("expBtn");  // exists only for the player's own pets
+  game.click("expBtn");  // fails unless the pet belongs to the player
 }
 
-TEST_F(ItemWindows, GrindingPaysPromisedDustOnce) {
+// The server is slow, so the second click comes before the first answer.
+TEST_F(ItemWindows, DoubleClickOnGrinderSendsOneRequest) {
   const int promised = heldDust() + player().futureShardDust();
   ASSERT_GT(promised, heldDust());
   DialogManager::showDialog(make<ShardDustWindow>());
-
   const Point button = game.aim("crunchBtn");
-  game.click(button);
-  game.click(button);
+  int answers = 0;
+  const auto listener = make<Object>();
+  CharacterDALC::on(CharacterDALC::GRIND_MAX_FUSION_SHARDS, listener, [&] { ++answers; });
+  tellServer("lag 300");
 
+  game.click(button);
+  game.click(button);
+  game.wait(1000);  // long enough for two answers
+
+  EXPECT_EQ(answers, 1);
+  EXPECT_EQ(heldDust(), promised);
   game.expect("amountToGainTxt", "0");
   game.gone("ItemThumbnail");
-  EXPECT_EQ(heldDust(), promised);
   game.audit();
 }
 
-TEST_F(ItemWindows, ExtremeAmountOfDustDoesNotOverflow) {
-  applyShardGrind(player(),
-                  localserver::toServerObject({{EsConstants::CHARACTER_FUSION_DUST, INT_MIN},
-                                               {EsConstants::FUSION_DUST_PETS_GRINDED, {WEARER}}}));
-
-  EXPECT_LE(heldDust(), 0);
-}
-
-TEST_F(ItemWindows, ExtremeAmountOfMaterialDoesNotOverflow) {
+// Replies contain the amounts that are left, but the player's record adds the difference. If that
+// overflowed, these negative amounts would become positive.
+TEST_F(ItemWindows, ExtremeAmountsFromServerDoNotOverflow) {
   using namespace EsConstants;
   const Record<ItemRef> material = MaterialBook::lookup(3);
   ASSERT_GT(held(material), 0);
   const localserver::Json left = {
       {ITEM_ID, material->id()}, {ITEM_TYPE, material->itemType()}, {ITEM_QTY, INT_MIN}};
 
+  applyShardGrind(player(), localserver::toServerObject({{CHARACTER_FUSION_DUST, INT_MIN},
+                                                         {FUSION_DUST_PETS_GRINDED, {WEARER}}}));
   PetUpgrades::applyTraining(
       player(), localserver::toServerObject(
                     {{PET_UID, 0}, {CHARACTER_GOLD, 5}, {CHARACTER_INVENTORY_ITEMS, {left}}}));
 
+  EXPECT_LE(heldDust(), 0);
   EXPECT_LE(held(material), 0);
 }
 
-// Sends requests that the windows never send.
-class InvalidRequests : public ItemWindows {
+// Sends requests that the windows never send. The tests share a game, because each of them uses up
+// other things.
+class InvalidRequests : public SharedGame {
  protected:
   static constexpr int NO_ERROR = 0;
 
@@ -387,7 +408,7 @@ class InvalidRequests : public ItemWindows {
     int error = -1;
     ask(request, nullptr, [&] { error = NO_ERROR; },
         {.showError = false, .failed = [&](DALCEvent& reply) { error = reply.error(); }});
-    game.wait(500);
+    game->wait(500);
     return error;
   }
   int errorForUpgrade(int target, const std::vector<int>& sacrifices) {
@@ -402,7 +423,7 @@ class InvalidRequests : public ItemWindows {
 };
 
 TEST_F(InvalidRequests, ToUpgradePerfectEquipmentAreRejected) {
-  EXPECT_EQ(errorForUpgrade(PERFECT_PIECE, {SPARE_PIECE}), ErrorCode::EQUIPMENT_MAX_QUALITY);
+  EXPECT_EQ(errorForUpgrade(PERFECT_PIECE, {POOR_CHARM}), ErrorCode::EQUIPMENT_MAX_QUALITY);
 }
 
 TEST_F(InvalidRequests, ToSacrificeUnavailableEquipmentAreRejectedWithoutLoss) {
@@ -437,14 +458,17 @@ TEST_F(ItemWindows, InventoryRemembersFilter) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
 
   game.expect("dropdown", "Training");
-  game.expect("ItemTileSmall#14");
-  EXPECT_FALSE(game.has("ItemTileSmall#15"));
+  const auto materials = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_MATERIAL);
+  game.expect("ItemTileSmall#" + std::to_string(materials.size()));
+  EXPECT_FALSE(game.has("ItemTileSmall#" + std::to_string(materials.size() + 1)));
 }
 
 TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
+  const std::string firstTileAtTop = game.tree("ItemTileSmall#1");
   play({"wheel ItemTileSmall#8 -6", "wait 1000"});
   const std::string firstTile = game.tree("ItemTileSmall#1");
+  ASSERT_NE(firstTile, firstTileAtTop);
 
   player().dispatch(CharacterEvent::INVENTORY_CHANGE);
   game.wait(1000);
@@ -490,22 +514,24 @@ class LongTexts : public PlayTest {
 };
 
 TEST_F(LongTexts, FitIntoItemWindows) {
-  const Record<ItemRef> material = MaterialBook::lookup(1), gem = GemBook::lookup(EMERALD),
+  const Record<ItemRef> material = MaterialBook::lookup(1), gem = GemBook::lookup(GRAND_RUBY),
                         shard = ShardBook::lookup(WEARER);
   player().setItemQty(shard, HUGE_NUMBER);
   player().setItemQty(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST), HUGE_NUMBER);
   const auto materials = make<ItemData>(material, HUGE_NUMBER), shards = make<ItemData>(shard, 7);
   const ItemList items{materials, piece(SPARE_SWORD), player().getPet(WEARER),
-                       make<ItemData>(gem, 2), shards};
+                       make<ItemData>(gem, 2), shards};  // one of each kind
 
   const Ref<BasicWindow> windows[] = {make<RevampedItemListWindow>("Rewards", items),
                                       make<RevampedItemListWindow>("Rewards", ItemList()),
                                       make<RevampedItemSelectWindow>(items),
                                       make<RevampedItemLootWindow>(materials),
                                       make<RevampedItemLootWindow>(shards),
-                                      make<RevampedGemWindow>(GemBook::lookup(EMERALD)),
+                                      make<RevampedGemWindow>(GemBook::lookup(GRAND_RUBY)),
                                       make<ShardDustWindow>()};
   for (const Ref<BasicWindow>& window : windows) {
+    const BasicWindow& shown = *window;
+    SCOPED_TRACE(typeid(shown).name());
     DialogManager::showDialog(window);
     expectToFit();
     window->remove();
@@ -513,7 +539,9 @@ TEST_F(LongTexts, FitIntoItemWindows) {
 }
 
 TEST_F(LongTexts, FitIntoEquipmentAndGemWindows) {
-  player().setItemQty(GemBook::lookup(EMERALD), HUGE_NUMBER);
+  player().setItemQty(GemBook::lookup(GRAND_RUBY), HUGE_NUMBER);
+
+  // The piece, a gem for its socket, and the question about the fee
   inspect(SPARE_SWORD);
   expectToFit();
   game.click("socket0");
@@ -522,11 +550,13 @@ TEST_F(LongTexts, FitIntoEquipmentAndGemWindows) {
   game.click("equipBtn");
   expectToFit();
 
+  // An upgrade with a chosen piece
   DialogManager::clearDialogs();
   openUpgrade(SPARE_SWORD);
   game.click("ItemTile#9");
   expectToFit();
 
+  // The weapons of a pet, with another one selected
   DialogManager::clearDialogs();
   const auto weapons =
       make<EquipmentSelectWindow>(EquipmentRef::TYPE_WEAPON, std::nullopt, player().getPet(WEARER));
