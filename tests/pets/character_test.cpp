@@ -34,7 +34,7 @@ using testing::SizeIs;
 namespace {
 
 constexpr double COOLDOWN = 120'000;  // milliseconds until the next point of energy
-constexpr int ENERGY_MAX = 10;
+constexpr int ENERGY_MAX = 10, TEAM_SIZE = 4;
 enum { GOLD = 1, ENERGY = 5, DUST = 10 };  // currencies
 enum { FUSIBLE_PET = 1, OTHER_PET = 2 };
 
@@ -93,6 +93,10 @@ class Player : public testing::Test {
     return make<PetCollection>(none, none, none);
   }
 
+  // The server's clock is negative until the next point of energy is available.
+  void refillIn(double milliseconds) { player->setEnergyMilliseconds(-milliseconds); }
+  double millisecondsUntilRefill() const { return -player->energyMilliseconds(); }
+
   static inline std::vector<ServerObject> sent;  // requests
   Ref<Character> player = make<Character>(7, "Rowan");
   std::string heard;
@@ -127,11 +131,9 @@ TEST_F(Player, StopsAtLastLevelWhoseBattlePointsFitIntoInteger) {
   EXPECT_EQ(player->level(), 800);
 }
 
-// The time is negative until the next point of energy is available.
 TEST_F(Player, RefillsEnergyWhenCountdownEnds) {
   player->setEnergy(5);
-  player->setEnergyMilliseconds(-65'500);
-  EXPECT_EQ(player->energySeconds(), 64);  // the first second counts at once
+  refillIn(65'000);
 
   Loop::step(64'999);
   EXPECT_EQ(player->energy(), 5);
@@ -140,54 +142,59 @@ TEST_F(Player, RefillsEnergyWhenCountdownEnds) {
   EXPECT_EQ(player->energy(), 6);
 }
 
-TEST_F(Player, StartsNextCountdownWithoutLosingTime) {
+// The countdown has only whole seconds, so the energy comes up to a second early.
+TEST_F(Player, AddsTimeLeftByCountdownToNextOne) {
+  constexpr double countdown = 65'000, timeLeft = 500;
   player->setEnergy(5);
-  player->setEnergyMilliseconds(-65'500);
+  refillIn(countdown + timeLeft);
 
-  Loop::step(65'000);
+  Loop::step(countdown);
 
-  EXPECT_NEAR(player->energyMilliseconds(), -500 - COOLDOWN, 1e-6);
-  EXPECT_EQ(player->energySeconds(), 119);
+  EXPECT_EQ(player->energy(), 6);
+  EXPECT_NEAR(millisecondsUntilRefill(), timeLeft + COOLDOWN, 1e-6);
 }
 
+// The game isn't running while the computer sleeps, but catches up afterwards.
 TEST_F(Player, RefillsEnergyWhileComputerSleeps) {
+  constexpr int countdown = 65, shortSleep = 30;  // seconds
   player->setEnergy(2);
-  player->setEnergyMilliseconds(-65'500);
+  refillIn(countdown * 1000);
 
-  Loop::skip(30'000);
+  Loop::skip(shortSleep * 1000);
   Loop::step(0);
-  EXPECT_NEAR(player->energySeconds(), 65 - 30, 1);
+  EXPECT_NEAR(player->energySeconds(), countdown - shortSleep, 1);
 
   Loop::skip(5 * COOLDOWN);
   Loop::step(0);
   EXPECT_EQ(player->energy(), 2 + 5);
-  EXPECT_NEAR(player->energySeconds(), 65 - 30, 1);
+  EXPECT_NEAR(player->energySeconds(), countdown - shortSleep, 1);
 }
 
 TEST_F(Player, CatchesUpWithOverdueRefills) {
-  const struct {
-    int before;
-    double clock;
-    int after;
-    double clockAfter;
-  } cases[] = {{5, 2 * COOLDOWN + 300, 5 + 3, 300 - COOLDOWN},
-               {7, 2 * COOLDOWN + 300, 7 + 3, 300 - COOLDOWN},
-               {9, -800, 9 + 1, -800 - COOLDOWN},  // due within the next second
-               {ENERGY_MAX, 5, ENERGY_MAX, 5}};
+  player->setEnergy(5);
+  constexpr double overdue = 2 * COOLDOWN + 300;
 
-  for (const auto& [before, clock, after, clockAfter] : cases) {
-    player->setEnergy(before);
-    player->setEnergyMilliseconds(clock);
-    EXPECT_EQ(player->energy(), after) << clock;
-    EXPECT_DOUBLE_EQ(player->energyMilliseconds(), clockAfter) << clock;
-  }
+  refillIn(-overdue);
+
+  EXPECT_EQ(player->energy(), 5 + 3);  // the overdue point, and one for each cooldown since then
+  EXPECT_DOUBLE_EQ(millisecondsUntilRefill(), COOLDOWN - 300);
+}
+
+TEST_F(Player, RefillsEnergyAtOnceIfLessThanOneSecondIsLeft) {
+  player->setEnergy(5);
+
+  refillIn(800);
+
+  EXPECT_EQ(player->energy(), 5 + 1);
+  EXPECT_DOUBLE_EQ(millisecondsUntilRefill(), 800 + COOLDOWN);
 }
 
 TEST_F(Player, HasNoCountdownWithFullEnergy) {
   player->setEnergy(ENERGY_MAX);
-  player->setEnergyMilliseconds(5);
+  refillIn(-5);
 
   EXPECT_EQ(eventsOf([&] { Loop::step(COOLDOWN * 2); }), "");
+  EXPECT_EQ(player->energy(), ENERGY_MAX);
 }
 
 TEST_F(Player, ReportsRefillBeforeNewCountdown) {
@@ -198,26 +205,28 @@ TEST_F(Player, ReportsRefillBeforeNewCountdown) {
 }
 
 TEST_F(Player, DoesNotRefillEnergyBoughtAboveMaximum) {
-  player->setEnergy(9);
-  player->setEnergyMilliseconds(-65'500);
-  player->setEnergy(14);
+  player->setEnergy(ENERGY_MAX - 1);
+  refillIn(65'000);
+  player->setEnergy(ENERGY_MAX + 4);
 
   const std::string events = eventsOf([&] { Loop::step(COOLDOWN * 2); });
 
   EXPECT_THAT(events, testing::Not(testing::HasSubstr("ENERGY_CHANGE")));
-  EXPECT_EQ(player->energy(), 14);
+  EXPECT_EQ(player->energy(), ENERGY_MAX + 4);
 }
 
 TEST_F(Player, RefillsBossTicketsSeparatelyFromTickets) {
+  constexpr double untilFirst = 2000, untilNext = 1000;  // milliseconds
   EXPECT_EQ(eventsOf([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
-  player->setBossTicketMilliseconds(-2000);
+  player->setBossTicketMilliseconds(-untilFirst);
 
-  Loop::step(3000);
+  Loop::step(untilFirst + untilNext);
 
   EXPECT_EQ(player->bossTickets(), 2);
   EXPECT_EQ(player->tickets(), 0);
 }
 
+// Gold has no event of its own, only the general "change".
 TEST_F(Player, ReportsNewItemsByKind) {
   player->setPetCollection(emptyCollection());
   const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
@@ -283,10 +292,13 @@ TEST_F(Player, RemovesEquipmentOnlyByUid) {
   const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
   player->addItem(edge);
 
-  catchErrors([](const std::exception&) {});
-  player->removeItem(*edge);
+  int errors = 0;
+  catchErrors([&](const std::exception&) { ++errors; });
+  player->removeItem(*edge);  // is only for items without a uid
   catchErrors({});
-  player->removeEquipment(99);
+  EXPECT_EQ(errors, 1);
+  constexpr int unknown = 99;
+  player->removeEquipment(unknown);
   EXPECT_THAT(player->equipment(), ElementsAre(edge));
 
   player->removeEquipment(edge->uid());
@@ -325,22 +337,24 @@ TEST_F(Player, GetsDustForShardsOfFullyFusedPetOnce) {
   EXPECT_EQ(player->futureShardDust(), shards * dustPerShard);
 }
 
+// Teams are numbered from 0. The gap before a new team is filled with teams without slots.
 TEST_F(Player, CreatesMissingTeams) {
   EXPECT_EQ(eventsOf([&] { player->getTeam(7); }), "TEAM_MAX_CHANGE ");
 
-  EXPECT_THAT(player->teams(), SizeIs(8));
-  EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(4));
+  EXPECT_THAT(player->teams(), SizeIs(7 + 1));
+  EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(TEAM_SIZE));
   EXPECT_THAT(player->teams()[6]->petUIDs(), IsEmpty());
 }
 
-TEST_F(Player, DoesNotCreateAbsurdTeams) {
-  player->getTeam(7);
-
-  catchErrors([](const std::exception&) {});
+// Callers still get a team, but the player's record doesn't keep it.
+TEST_F(Player, DoesNotKeepTeamsWithAbsurdNumbers) {
+  int errors = 0;
+  catchErrors([&](const std::exception&) { ++errors; });
   for (int id : {-1, 2'000'000'000}) EXPECT_TRUE(player->getTeam(id)) << id;
   catchErrors({});
 
-  EXPECT_THAT(player->teams(), SizeIs(8));
+  EXPECT_EQ(errors, 2);
+  EXPECT_THAT(player->teams(), IsEmpty());
 }
 
 TEST_F(Player, HasTeamForEachBattleType) {
@@ -420,7 +434,7 @@ TEST_F(Player, IgnoresEachChatterOnce) {
   EXPECT_EQ(player->getChatData(3)->name, "Fern");
 }
 
-TEST_F(Player, KeepsOnlyActiveElementalBoosts) {
+TEST_F(Player, KeepsActiveElementalBoostsWithLatestEndFirst) {
   const double now = ServerPlugin::getDate();
   const auto endingIn = [=](double seconds) {
     return ElementalBoostData(ElementalBoostBook::lookup(1), now + seconds * 1000);
@@ -451,6 +465,8 @@ TEST_F(Player, FindsPotionsByTheirEffect) {
 // Reads the answer to a login.
 class Login : public Player {
  protected:
+  static constexpr int ACHIEVEMENT = 1;
+
   static ServerObject serverPet(int uid, int id) {
     ServerObject object;
     for (auto key :
@@ -477,7 +493,7 @@ class Login : public Player {
   }
   static ServerObject achievement(int rank) {
     return ServerObject()
-        .setInteger(ACHIEVEMENT_ID, 1)
+        .setInteger(ACHIEVEMENT_ID, ACHIEVEMENT)
         .setInteger(ACHIEVEMENT_PROGRESS, 5)
         .setInteger(ACHIEVEMENT_RANK, rank);
   }
@@ -490,19 +506,22 @@ class Login : public Player {
 
 TEST_F(Login, ReadsSimpleValues) {
   const ServerObject answer = loginAnswer()
+                                  .setInteger(CHARACTER_ID, 12)
                                   .setInteger(CHARACTER_LEVEL, 7)
+                                  .setInteger(CHARACTER_BATTLE_SPEED, 2)
+                                  .setString(CHARACTER_CREATE_TIME, "2016-03-21 14:05:09.0")
                                   .setInteger(CHARACTER_VIP_EXPERIENCE, 500)
                                   .setInteger(CHARACTER_VIP_LEVEL, 3)
                                   .setStrings(SERVER_WARNINGS, {"low disk"});
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
-  EXPECT_EQ(read->id(), 7);
+  EXPECT_EQ(read->id(), 12);
   EXPECT_EQ(read->level(), 7);
   EXPECT_EQ(read->vipLevel(), 3);
-  EXPECT_EQ(read->battleSpeed(), 1 / 2.0);
+  EXPECT_EQ(read->battleSpeed(), 1 / 2.0);  // a factor for durations
   EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
-  EXPECT_EQ(read->starLevelData()->maxPetLevel(), 20);
+  EXPECT_EQ(read->starLevelData()->maxPetLevel(), 20);  // of the first star level
   EXPECT_THAT(read->serverWarnings(), ElementsAre("low disk"));
 }
 
@@ -515,17 +534,19 @@ TEST_F(Login, KeepsLevelFromServerEvenIfBattlePointsAreTooLow) {
 }
 
 TEST_F(Login, StartsRefills) {
+  constexpr int secondsLeft = 65;
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_ENERGY, 5)
-                                  .setNumber(CHARACTER_ENERGY_MILLISECONDS, -65'500);
+                                  .setNumber(CHARACTER_ENERGY_MILLISECONDS, -secondsLeft * 1000);
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
-  EXPECT_EQ(read->energySeconds(), 64);
+  EXPECT_EQ(read->energySeconds(), secondsLeft - 1);  // the first second counts at once
   EXPECT_EQ(read->bossTickets(), 1);  // missing from the answer, but a refill was due
 }
 
-TEST_F(Login, ReadsPetsWithTheirEquipment) {
+// The pets have all fusions, and the catalogue doesn't contain the second one.
+TEST_F(Login, ReadsKnownPetsWithTheirEquipmentAndFusion) {
   constexpr int unknownKind = 99, sword = 12;
   const ServerObject answer =
       loginAnswer()
@@ -541,7 +562,8 @@ TEST_F(Login, ReadsPetsWithTheirEquipment) {
   EXPECT_THAT(read->maxFusionPets(), ElementsAre(FUSIBLE_PET));
 }
 
-TEST_F(Login, FillsGapsBetweenTeams) {
+// The player may have six teams, but has saved only the first and the fourth, with one pet each.
+TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_TEAMS_MAX, 6)
                                   .setObjects(CHARACTER_TEAMS, {serverTeam(0), serverTeam(3)});
@@ -550,11 +572,11 @@ TEST_F(Login, FillsGapsBetweenTeams) {
 
   std::vector<std::size_t> slots;
   for (const Ref<PetTeam>& team : read->teams()) slots.push_back(team->petUIDs().size());
-  EXPECT_THAT(slots, ElementsAre(1, 0, 0, 1, 4, 4));
+  EXPECT_THAT(slots, ElementsAre(1, 0, 0, 1, TEAM_SIZE, TEAM_SIZE));
   EXPECT_EQ(read->teams()[2]->name(), "Team 3");
 }
 
-TEST_F(Login, ReadsGuildMembershipBeforeGuild) {
+TEST_F(Login, ReadsGuildMembershipEvenWithoutGuild) {
   const ServerObject membership = ServerObject()
                                       .setInteger(GUILD_ID, 4)
                                       .setInteger(GUILD_RANK, 1)
@@ -585,6 +607,8 @@ TEST_F(Login, RejectsVipExperienceWithoutLevel) {
                std::exception);
 }
 
+// With one frame per second, the next frame is due after 1000 ms. A countdown that was left behind
+// would be due a millisecond earlier.
 TEST_F(Login, LeavesNoCountdownBehindIfItFails) {
   ServerObject answer = loginAnswer().setNumber(CHARACTER_ENERGY_MILLISECONDS, -9000);
   answer.remove(TUTORIAL_ALL_RAILS);
@@ -605,33 +629,35 @@ TEST_F(Login, AcceptsUnusualValues) {
                                   .setString(CHARACTER_CREATE_TIME, "yesterday")
                                   .setNumber(CHARACTER_ENERGY_MILLISECONDS, NAN);
 
-  catchErrors([](const std::exception&) {});
+  catchErrors([](const std::exception&) {});  // reports that there are too many teams
   const Ref<Character> read = Character::fromEsObject(answer);
   catchErrors({});
 
-  EXPECT_EQ(read->battleSpeed(), 1);
+  EXPECT_EQ(read->battleSpeed(), 1);  // the usual speed
   EXPECT_LT(read->teams().size(), 1000u);
-  EXPECT_TRUE(std::isnan(read->createTime()));
-  EXPECT_EQ(read->energy(), ENERGY_MAX);
+  EXPECT_TRUE(std::isnan(read->createTime()));  // no date
+  EXPECT_EQ(read->energy(), ENERGY_MAX);        // the refill counts as overdue
 }
 
 TEST_F(Login, AppliesAchievementsThatArrivedEarlier) {
-  pushAchievement(1);
+  constexpr int oldRank = 0, newRank = 1;
+  pushAchievement(newRank);
 
-  const Ref<Character> read =
-      Character::fromEsObject(loginAnswer().setObjects(CHARACTER_ACHIEVEMENTS, {achievement(0)}));
+  const Ref<Character> read = Character::fromEsObject(
+      loginAnswer().setObjects(CHARACTER_ACHIEVEMENTS, {achievement(oldRank)}));
   AchievementDALC::checkPending();
 
-  EXPECT_EQ(read->achievements()->getAchievement(1)->rank(), 1);
+  EXPECT_EQ(read->achievements()->getAchievement(ACHIEVEMENT)->rank(), newRank);
 }
 
 TEST_F(Login, AppliesLaterAchievementsAtOnce) {
-  const Ref<Character> read =
-      Character::fromEsObject(loginAnswer().setObjects(CHARACTER_ACHIEVEMENTS, {achievement(0)}));
+  constexpr int oldRank = 0, newRank = 2;
+  const Ref<Character> read = Character::fromEsObject(
+      loginAnswer().setObjects(CHARACTER_ACHIEVEMENTS, {achievement(oldRank)}));
 
-  pushAchievement(2);
+  pushAchievement(newRank);
 
-  EXPECT_EQ(read->achievements()->getAchievement(1)->rank(), 2);
+  EXPECT_EQ(read->achievements()->getAchievement(ACHIEVEMENT)->rank(), newRank);
 }
 
 class Profiles : public Login {
@@ -649,7 +675,7 @@ TEST_F(Profiles, OfOthersMayBeShort) {
   EXPECT_FALSE(CharData::fromEsObject({}));
 }
 
-TEST_F(Profiles, OfOthersListKnownPets) {
+TEST_F(Profiles, OfPlayerWithoutGuildAndEventShowStarsAndKnownPets) {
   constexpr int unknownKind = 99;
   const ServerObject object = shortProfile()
                                   .setString(CHARACTER_PLAYER_ID, "K3")

@@ -67,8 +67,11 @@ TEST_F(PetFiles, CollectiblePetsCanBeEquippedFoundAndFused) {
     ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
     EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(Ge(4u)));
     EXPECT_THAT(pet->shardLocators(), SizeIs(Ge(1u)));
-    EXPECT_EQ(pet->getFusionCount(), 6 - pet->rarityRef()->id());
-    EXPECT_EQ(pet->getLastFusionRef()->maxLevel(), 60);
+
+    // Each fusion raises the rarity by one, so rarer pets have fewer of them.
+    constexpr int rarities = 6, highestLevel = 60;
+    EXPECT_EQ(pet->getFusionCount(), rarities - pet->rarityRef()->id());
+    EXPECT_EQ(pet->getLastFusionRef()->maxLevel(), highestLevel);
   }
 }
 
@@ -80,7 +83,7 @@ TEST_F(PetFiles, CollectiblePetsHaveThreeSkillsAndTrainings) {
       EXPECT_TRUE(pet->getSkillRef(skill)->skillRef()) << skill;
     }
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier) {
-      ASSERT_TRUE(pet->getTrainingRef(tier)) << "its training needs rank " << tier;
+      ASSERT_TRUE(pet->getTrainingRef(tier)) << "PetBook.xml: <training> has no rank " << tier;
       EXPECT_THAT(pet->getTrainingRef(tier)->getRequiredItems(), SizeIs(Ge(2u))) << tier;
     }
   }

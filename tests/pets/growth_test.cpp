@@ -24,6 +24,7 @@ using testing::IsEmpty;
 namespace {
 
 constexpr int WEAPON = EquipmentRef::TYPE_WEAPON;
+constexpr int SPARE_WEAPON = 133;  // uid of a piece that no pet wears
 
 // The tabs of a pet's profile with an upgrade, and the buttons that start it.
 constexpr struct {
@@ -123,11 +124,13 @@ TEST_F(Growth, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
 }
 
 TEST_F(Growth, ServerCalculatesSamePowerAfterUpgrade) {
+  const std::vector<int> powerBefore = powerOfPets();
   openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   game.click("fuseBtn");
-  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(133));
+  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(SPARE_WEAPON));
   game.wait(1000);
   const std::vector<int> shownPower = powerOfPets();
+  ASSERT_NE(shownPower, powerBefore);
 
   game.restart();
   game.login("veteran");
@@ -138,7 +141,7 @@ TEST_F(Growth, ServerCalculatesSamePowerAfterUpgrade) {
 TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
   const Ref<EquipmentData> worn = pet(FERNFOX)->getEquipmentSlot(WEAPON);
   const std::string before = game.holdings();
-  const Ref<EquipmentData> newPiece = player().getEquipment(133), nothing;
+  const Ref<EquipmentData> newPiece = player().getEquipment(SPARE_WEAPON), nothing;
 
   for (const Ref<EquipmentData>& piece : {newPiece, nothing}) {
     refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
@@ -152,7 +155,8 @@ TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
   }
 }
 
-// Sends several changes at once, each for a different slot.
+// Changes eight slots quickly, some of which the server rejects. audit() then fails unless the game
+// shows exactly the changes that the server has accepted.
 TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   std::mt19937 dice;
   const auto below = [&](int limit) { return int(dice() % limit); };
@@ -183,7 +187,7 @@ TEST_F(Growth, ReplacedEquipmentIsDestroyedForFree) {
   const int gold = player().gold();
   const int oldPiece = pet(FERNFOX)->getEquipmentSlotUID(WEAPON);
 
-  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(133));
+  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(SPARE_WEAPON));
 
   EXPECT_FALSE(player().getEquipment(oldPiece));
   EXPECT_EQ(player().gold(), gold);
@@ -227,6 +231,7 @@ TEST_F(Growth, LockedSkillNamesMissingRequirement) {
   game.expect("requirementTxt", "LEVEL 9");
 }
 
+// On the server, the player still has enough gold, so a request would succeed.
 TEST_F(Growth, FusionWithoutGoldShowsErrorAndSendsNothing) {
   openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   player().setGold(0);
@@ -323,12 +328,13 @@ TEST_F(Growth, ShardBarKeepsItsSizeWhenTabIsShownAgain) {
   EXPECT_EQ(game.find("PetWindow/progress").height(), height);
 }
 
+// Orchidra is far down in the list, so the tile is only visible if the list keeps its position.
 TEST_F(Growth, RosterKeepsItsPositionAndOffersPetThatCanBeSummonedNow) {
   game.click("Heroes");
   game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
   game.click("DroskTile\"Orchidra\"");
 
-  setShards(ORCHIDRA, 40);
+  setShards(ORCHIDRA, PetUpgrades::summonCost(*PetBook::lookup(ORCHIDRA)));
   game.click("PetInfoWindow/closeBtn");
 
   game.expect("DroskTile\"Orchidra\"/summonBtn");

@@ -110,15 +110,22 @@ class Pets : public testing::Test {
     return make<EquipmentData>(EquipmentBook::lookup(id), uid, quality);
   }
 
-  // Returns a Rex with all kinds of upgrades. Its attack is 50 + 9 * 5 at level 10, plus 10 for its
-  // fusion and 5 for its training. This sum grows by 10 % for its fusion, 5 % for its training, 2 %
-  // for its rank, and 3 % for the collection. Then 25 is added for its sword, and a bonus of 3.
+  // The parts of the attack of upgradedRex(). The percentages raise the sum of base, fusion and
+  // training. The sword and the pet's own bonus are added last.
+  struct Attack {
+    static constexpr int base = 50 + 9 * 5;  // at level 10
+    static constexpr int fusion = 10, training = 5, sword = 25, ownBonus = 3;
+    static constexpr double fusionPerc = 0.1, trainingPerc = 0.05, rankPerc = 0.02,
+                            collectionPerc = 0.03;
+  };
+
+  // Returns a Rex with all kinds of upgrades.
   static Ref<PetData> upgradedRex() {
     const auto pet = make<PetData>(
         PetBook::lookup(REX),
         PetState{.uid = 7, .name = "Rexie", .rank = 2, .fusion = 1, .training = 1, .level = 10});
     pet->setEquipmentSlot(piece(SWORD, 12), EquipmentRef::TYPE_WEAPON);
-    pet->setStatBonus(PetStats::STAT_ATTACK, 3);
+    pet->setStatBonus(PetStats::STAT_ATTACK, Attack::ownBonus);
     return pet;
   }
 
@@ -251,30 +258,58 @@ TEST(PetExperience, DeterminesLevelUpToCap) {
   EXPECT_EQ(PetRef::getLevelFromExp(50, 0), 1);  // the level is at least 1
 }
 
-TEST_F(Pets, StatsIncludeAllBonuses) {
+TEST_F(Pets, AttackIncludesAllBonuses) {
+  constexpr int sum = Attack::base + Attack::fusion + Attack::training;
+  constexpr double growth =
+      Attack::fusionPerc + Attack::trainingPerc + Attack::rankPerc + Attack::collectionPerc;
+
+  const int attack = upgradedRex()->getStatTotal(PetStats::STAT_ATTACK, collectionWithRex());
+
+  EXPECT_EQ(attack, int(sum * (1 + growth) + Attack::sword + Attack::ownBonus));
+}
+
+// The fusion and the sword raise only attack and health, and the training only attack and armor.
+TEST_F(Pets, OtherStatsGrowWithLevelAndTheirBonuses) {
+  constexpr int levelUps = 9, armorOfTraining = 5, healthOfFusion = 50;
+  constexpr double fusionPerc = 0.1, swordPerc = 0.04, collectionPerc = 0.03;
   const Ref<PetData> rex = upgradedRex();
   const Ref<PetCollection> collection = collectionWithRex();
 
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK, collection),
-            int((50 + 9 * 5 + 10 + 5) * (1 + 0.1 + 0.05 + 0.02 + 0.03) + 25 + 3));
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_MAGIC, collection), 20 + 9 * 2);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ARMOR, collection), 30 + 9 * 3 + 5);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_RESIST, collection), 25 + 9 * 2);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_HEALTH, collection),
-            int((400 + 9 * 40 + 50) * (1 + 0.1 + 0.04 + 0.03)));
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_LUCK, collection), 10 + 9 * 1);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_MAGIC, collection), 20 + levelUps * 2);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ARMOR, collection),
+            30 + levelUps * 3 + armorOfTraining);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_RESIST, collection), 25 + levelUps * 2);
+  EXPECT_EQ(
+      rex->getStatTotal(PetStats::STAT_HEALTH, collection),
+      int((400 + levelUps * 40 + healthOfFusion) * (1 + fusionPerc + swordPerc + collectionPerc)));
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_LUCK, collection), 10 + levelUps * 1);
 }
 
-TEST_F(Pets, StatsCanLeaveOutSomeBonuses) {
+TEST_F(Pets, AttackCanLeaveOutEquipment) {
+  const Ref<PetData> rex = upgradedRex();
+  const int attack = rex->getStatTotal(PetStats::STAT_ATTACK);
+
+  const int attackWithoutSword =
+      rex->getStatTotal(PetStats::STAT_ATTACK, nullptr, {.pet = true, .equipment = false});
+
+  EXPECT_EQ(attackWithoutSword, attack - Attack::sword);
+  EXPECT_EQ(rex->getStatBonuses(PetStats::STAT_ATTACK), Attack::sword + Attack::ownBonus);
+}
+
+TEST_F(Pets, AttackLeavesOutCollectionUnlessGiven) {
+  constexpr int sum = Attack::base + Attack::fusion + Attack::training;
+  constexpr double growth = Attack::fusionPerc + Attack::trainingPerc + Attack::rankPerc;
+
+  const int attack = upgradedRex()->getStatTotal(PetStats::STAT_ATTACK);
+
+  EXPECT_EQ(attack, int(sum * (1 + growth) + Attack::sword + Attack::ownBonus));
+}
+
+TEST_F(Pets, PercentageOfStatIsRoundedDown) {
   const Ref<PetData> rex = upgradedRex();
   const Ref<PetCollection> collection = collectionWithRex();
   const int attack = rex->getStatTotal(PetStats::STAT_ATTACK, collection);
 
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK, collection, {.pet = true, .equipment = false}),
-            attack - 25);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK),
-            int((50 + 9 * 5 + 10 + 5) * (1 + 0.1 + 0.05 + 0.02) + 25 + 3));
-  EXPECT_EQ(rex->getStatBonuses(PetStats::STAT_ATTACK), 25 + 3);
   EXPECT_EQ(rex->getStatMult(PetStats::STAT_ATTACK, 50, collection), attack / 2);
 }
 
@@ -288,7 +323,7 @@ TEST_F(Pets, CalculatePowerOnlyForLoggedInPlayer) {
 }
 
 TEST_F(Pets, KeepPowerFromServerUntilLevelChanges) {
-  const Ref<Character> player = logIn();
+  const Ref<Character> player = logIn();  // power is calculated only while somebody is logged in
   const Ref<PetData> rex =
       PetData::fromEsObject(serverPet(REX).setNumber(EsConstants::PET_POWER_LEVEL, 77));
 
@@ -313,6 +348,7 @@ TEST_F(Pets, PowerIsWeightedSumOfStats) {
   EXPECT_EQ(rex->powerlevel(), std::round(sum));
 }
 
+// TRAINING_CHANGE and FUSION_CHANGE are the same event.
 TEST_F(Pets, DispatchEventsForChanges) {
   const Ref<PetData> rex = upgradedRex();
   std::vector<std::string> heard;
@@ -421,16 +457,21 @@ TEST_F(PetSkills, CountAsLearntOnceLevelOrTrainingIsHighEnough) {
   EXPECT_THAT(ids(rex->getKnownSkills()), ElementsAre(2, 4));
 }
 
+// Roar requires level 5 and the first training.
 TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
   constexpr int roar = 2, unknown = 3;
-  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.training = 0, .level = 6});
-  EXPECT_TRUE(rex->skillIsLocked(roar));
-  EXPECT_FALSE(rex->skillIsLocked(unknown));
+  const auto isLocked = [](int skill, int level, int training) {
+    const PetState state{.training = training, .level = level};
+    return make<PetData>(PetBook::lookup(REX), state)->skillIsLocked(skill);
+  };
 
-  rex->setTraining(1);
-  EXPECT_FALSE(rex->skillIsLocked(roar));
+  EXPECT_TRUE(isLocked(roar, 4, 1));
+  EXPECT_TRUE(isLocked(roar, 5, 0));
+  EXPECT_FALSE(isLocked(roar, 5, 1));
+  EXPECT_FALSE(isLocked(unknown, 1, 0));
 }
 
+// Rex can wear swords, and Dot only equipment without a subtype, such as rings.
 TEST_F(Pets, CanWearOnlyFittingUnusedEquipment) {
   const Ref<Character> player = logIn();
   const auto rex = make<PetData>(PetBook::lookup(REX)), dot = make<PetData>(PetBook::lookup(DOT));
@@ -473,24 +514,46 @@ TEST_F(Pets, TeamContainsOnlyOwnedPets) {
   const auto team = make<PetTeam>(3, "", std::vector{empty, rex->uid(), unknown, empty});
 
   EXPECT_THAT(team->getPets(*player), ElementsAre(rex));
+}
+
+TEST_F(Pets, TeamHasRoomAfterItsPets) {
+  const auto player = make<Character>(1, "Rowan");
+  const Ref<PetData> rex = upgradedRex();
+  player->addPet(rex);
+
+  const auto team = make<PetTeam>(0, "", std::vector{rex->uid()});
+
   EXPECT_EQ(team->getOpenSlot(*player), 1);
-  EXPECT_EQ(team->getPetSlot(unknown), 2);
-  EXPECT_EQ(team->getSlot(4), -1);
+}
+
+TEST_F(Pets, TeamFindsSlotOfPet) {
+  constexpr int unknown = 99, none = -1;
+  const auto team = make<PetTeam>(0, "", std::vector{5, 6});
+
+  EXPECT_EQ(team->getPetSlot(6), 1);
+  EXPECT_EQ(team->getPetSlot(unknown), none);
+  EXPECT_EQ(team->getSlot(2), none);  // there are only two slots
 }
 
 TEST_F(Pets, TeamWithoutNameIsNamedAfterItsNumber) {
   EXPECT_EQ(make<PetTeam>(3, "", std::vector<int>())->name(), "Team 4");
 }
 
-TEST_F(Pets, TeamGrowsOnlyForPets) {
+TEST_F(Pets, TeamGetsSlotsUpToThatOfNewPet) {
+  constexpr int empty = 0, newPet = 7;
   const auto team = make<PetTeam>(0, "", std::vector{5, 6});
 
-  team->addPetToSlot(7, 3);
-  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6, 0, 7));
+  team->addPetToSlot(newPet, 3);
 
-  team->clearSlot(-1);
-  team->clearSlot(4);
-  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6, 0, 7));
+  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6, empty, newPet));
+}
+
+TEST_F(Pets, ClearingMissingSlotKeepsTeam) {
+  const auto team = make<PetTeam>(0, "", std::vector{5, 6});
+
+  for (int missing : {-1, 2}) team->clearSlot(missing);
+
+  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6));
 }
 
 TEST_F(Pets, ChangingCopyOfTeamKeepsOriginal) {
@@ -556,12 +619,15 @@ TEST_F(Collections, DoNotSkipUnreachedRank) {
   EXPECT_FALSE(best->getCollectionRank(*closed));
 }
 
+// Three pets have reached level 5, which is enough for the first rank. D is the fourth, and brings
+// the second rank.
 TEST_F(Collections, GrantBonusOfHighestRankOnly) {
-  EXPECT_EQ(attackBonus(F), 1);
+  EXPECT_EQ(attackBonus(A), 1);
+  EXPECT_EQ(attackBonus(F), 1);  // other elements get this bonus, too
 
   best->checkPet(grown(D, 5));
 
-  EXPECT_EQ(attackBonus(A), 10);
+  EXPECT_EQ(attackBonus(A), 10);      // instead of 1 + 10
   EXPECT_EQ(attackBonus(D), 10 + 5);  // rare pets get more
   EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(PetStats::STAT_ATTACK), 10);
 }
@@ -578,19 +644,20 @@ TEST_F(Collections, DispatchChangeForNewRankOnly) {
   int changes = 0;
   best->on(event::change, nullptr, Handler([&] { ++changes; }));
 
-  best->checkPet(grown(D, 5));
+  best->checkPet(grown(D, 5));  // the fourth pet of level 5, which brings the second rank
   EXPECT_EQ(changes, 1);
 
   best->checkPet(grown(D, 6));
   EXPECT_EQ(changes, 1);
 }
 
+// The collection "Two" has a rank for any two pets.
 TEST_F(Collections, NewRankStrengthensOtherPets) {
   load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
     <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
   const Ref<Character> player = logIn();
-  player->setPetCollection(make<PetCollection>(
-      PetCollection::BestValues{}, PetCollection::BestValues{}, PetCollection::BestValues{}));
+  const PetCollection::BestValues noPets;
+  player->setPetCollection(make<PetCollection>(noPets, noPets, noPets));
   const auto first = make<PetData>(PetBook::lookup(A), PetState{.uid = 1, .level = 1});
   player->addPet(first);
   const double before = first->powerlevel();

@@ -75,6 +75,7 @@ TEST_F(Skills, NumberAnimationsInOrderOfFile) {
   EXPECT_FALSE(SkillBook::lookupFX(2));
 }
 
+// Bolt hits dead enemies. Its data name fire as a target and also exclude it.
 TEST_F(Skills, ReadWhomTheyCanTarget) {
   const Record<SkillRef> bolt = SkillBook::lookupSkillLink("BOLT");
 
@@ -129,6 +130,8 @@ TEST_F(Skills, DamageDependsOnElements) {
   EXPECT_FALSE(SkillBook::lookupModifierLink(TIDE, FIRE));
 }
 
+// The fixture's data mention the element "gone" twice, and leave out the icon of buff D. The
+// animation "idle" and the skill "plain" belong to nobody.
 TEST_F(Skills, WarnAboutMistakesInData) {
   SkillBook::lookupSkillLink("bolt");  // counts as used
   load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a">

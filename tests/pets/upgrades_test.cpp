@@ -89,13 +89,15 @@ TEST_F(Upgrades, RosterListsOwnedPetsByPower) {
 }
 
 TEST_F(Upgrades, SummonablePetCountsAsImprovementOnceItCouldAlsoBeFused) {
+  const PetRef& gloomgill = *PetBook::lookup(GLOOMGILL);
+  const int costOfFusion = nextFusion(PetData(PetBook::lookup(GLOOMGILL)))->shards;
   for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
 
-  setShards(GLOOMGILL, 79);
-  EXPECT_TRUE(canSummon(player(), *PetBook::lookup(GLOOMGILL)));
+  setShards(GLOOMGILL, costOfFusion - 1);
+  EXPECT_TRUE(canSummon(player(), gloomgill));
   EXPECT_FALSE(PetRoster::canImproveAny(player()));
 
-  setShards(GLOOMGILL, 80);
+  setShards(GLOOMGILL, costOfFusion);
   EXPECT_TRUE(PetRoster::canImproveAny(player()));
 }
 

@@ -79,16 +79,17 @@ TEST_F(Widgets, CountedStarsContinueInSecondRow) {
   EXPECT_EQ(marks(*RarityStars::createStarsToCount(0, 0)), "");
 }
 
-TEST_F(Widgets, OnlyLargePortraitFollowsItsPet) {
+// Filled stars appear as "*", empty ones as "o", and a new row as "/".
+TEST_F(Widgets, OnlyLargePortraitFollowsItsPetUnlessSwitchedOff) {
   const Ref<PetData> glimmoth = pet(GLIMMOTH)->copy();
   const auto large = make<PetPortrait>(glimmoth);
-  const auto still = make<PetPortrait>(glimmoth, PetPortraitOptions{.followUpdates = false});
+  const auto switchedOff = make<PetPortrait>(glimmoth, PetPortraitOptions{.followUpdates = false});
   const auto small = make<PetPortraitSmall>(glimmoth);
 
   glimmoth->setFusion(2);
 
   EXPECT_EQ(starsOn(*large), "***o/oo");
-  EXPECT_EQ(starsOn(*still), "*ooo/oo");
+  EXPECT_EQ(starsOn(*switchedOff), "*ooo/oo");
   EXPECT_EQ(starsOn(*small), "*ooo/oo");
 }
 
