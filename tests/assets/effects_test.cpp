@@ -149,18 +149,20 @@ int timeoutsWithin(
   ServerPlugin::init(0, "");
   ServerPlugin::engine().on(event::silence, listener, [&] { ++timeouts; });
   const std::string plugin(EsPlugins::SERVER_PLUGIN);
-  const ServerObject chat = ServerObject().setInteger(EsConstants::DALC_ID, 5);
-  PluginMessageEvent line(plugin, false, chat);
-  for (int i = 0; i < seconds; i += step) {
+  const ServerObject chat =
+      ServerObject().setInteger(EsConstants::DALC_ID, ServerPlugin::CHAT_DALC);
+  PluginMessageEvent message(plugin, false, chat);
+
+  for (int passed = 0; passed < seconds; passed += step) {
     eachStep();
     Loop::step(1000 * step);
-    ServerPlugin::engine().dispatch(line);
+    ServerPlugin::engine().dispatch(message);
   }
   return timeouts;
 }
 
-// The session ends after a minute without progress. A single request would give up earlier, but
-// here many others are waiting in the queue.
+// The session ends after a minute without progress. A request for a picture gives up after half a
+// minute, but this one has to wait until some of the others have given up.
 TEST_F(Host, TransitionEndsSessionIfArtNeverArrives) {
   const BareStage game;
   const auto held = holdAnswers();

@@ -512,6 +512,7 @@ TEST_F(CoveredButton, CountsBothClicksOfDoubleClick) {
   EXPECT_EQ(clicks, 2);
 }
 
+// Keys have the same codes as in a web browser.
 TEST_F(InputTest, KeysAreReportedWithModifiers) {
   const struct {
     const char* name;
@@ -579,19 +580,21 @@ TEST_F(InputTest, KeyWaitsForComposedWord) {
   runFor(0.05);
   const SDL_Event blank = keyEvent(SDL_KEYDOWN, SDLK_SPACE);
   pushText("녀", SDL_TEXTEDITING);
+
   window->take({textEvent("녕", SDL_TEXTEDITING), blank, textEvent(" "),
                 textEvent("", SDL_TEXTEDITING), textEvent("녕")});
 
   EXPECT_EQ(field->text(), "녕 ");
 }
 
-// Here, too, the input method sends the key before the word.
+// The input method sends Enter before the word that it completes.
 TEST_F(InputTest, EnterSendsComposedWordToo) {
   stage->setFocus(field);
   runFor(0.05);
   std::string sent;
   stage->on(event::keyUp, stage, [&] { sent = field->text(); });
   pushText("요", SDL_TEXTEDITING);
+
   window->take({keyEvent(SDL_KEYDOWN, SDLK_RETURN), keyEvent(SDL_KEYUP, SDLK_RETURN),
                 textEvent("요"), textEvent("", SDL_TEXTEDITING)});
 
@@ -636,8 +639,8 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
-// Tapping "SEND" takes the focus away from the field and returns it immediately.
-// Text input has to stop for a moment, because that ends the composition.
+// Tapping "SEND" takes the focus away from the field and returns it immediately. Text input still
+// has to stop for a moment, because that ends the composition.
 TEST_F(InputTest, LosingFocusEndsComposition) {
   stage->setFocus(field);
   runFor(0.05);

@@ -207,14 +207,16 @@ bool Graphics::covers(const Shape& shape, Point point) {
 void Graphics::paint(Painter& painter) const {
   if (bounds_.empty() || !painter.visible(bounds_)) return;
 
-  // Plain rectangles don't need a picture.
-  if (std::all_of(shapes_.begin(), shapes_.end(), [](const Shape& s) { return s.plain; })) {
+  const bool onlyRectangles = std::ranges::all_of(shapes_, &Shape::plain);
+  if (onlyRectangles) {
+    // The painter can draw these directly, without a picture.
     for (const Shape& shape : shapes_) {
       const GradientStop& fill = shape.fill.stops[0];
       painter.rectangle(shape.box, fill.color, fill.alpha);
     }
     return;
   }
+
   const double scale = detail > 0 ? detail : painter.drawingScale();
   if (!drawn_ || drawnScale_ != scale) draw(scale);
   painter.picture(*drawn_, drawnTo_);

@@ -352,6 +352,7 @@ struct Painter::Impl {
   bool hidesOthers(const Quad& quad) const;
   void cover(const Quad& quad, const Rect& part, const Rect& opaque);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
+  void coverBehind(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void addTiles(const Quad& quad, const Pixels& pixels);
   void addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, Edges edges);
@@ -631,19 +632,27 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   const bool isScaled = !keepsLength(across, part.width) || !keepsLength(down, part.height);
   if (m.upright() && !isScaled) quad.align();
 
+  // Divide a huge picture into tiles, because only a few of them can be seen.
   const bool isTiled =
       TextureCache::isHuge(pixels) && isWhole(part, pixels) && scale >= 0.5 && m.upright();
-  const int level = isTiled ? 0 : levelFor(pixels, scale, TextureCache::shared().largest());
-  if (impl_->hidesOthers(quad)) {
-    // Exclude the outermost pixels, because filtering blends them with their surroundings.
-    const double blended = 1 << level;
-    impl_->cover(quad, part, pixels.opaque().grown(-blended).intersection(part));
-  }
-
-  if (isTiled)
+  if (isTiled) {
+    constexpr int fullSize = 0;
+    impl_->coverBehind(quad, pixels, part, fullSize);
     impl_->addTiles(quad, pixels);
-  else
+  } else {
+    const int level = levelFor(pixels, scale, TextureCache::shared().largest());
+    impl_->coverBehind(quad, pixels, part, level);
     impl_->addPart(quad, pixels, part, level);
+  }
+}
+
+// Records what is hidden behind the opaque area of a picture, whose size is halved `level` times.
+void Painter::Impl::coverBehind(const Quad& quad, const Pixels& pixels, const Rect& part,
+                                int level) {
+  if (!hidesOthers(quad)) return;
+  // Exclude the outermost pixels, because filtering blends them with their surroundings.
+  const double blended = 1 << level;
+  cover(quad, part, pixels.opaque().grown(-blended).intersection(part));
 }
 
 // Adds a part of a picture, whose size is halved `level` times.
@@ -721,9 +730,10 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Rect& opaque
 // True if quads with these pages can be drawn together. Plain rectangles have no page, because they
 // can use any page with a white corner.
 static bool canBeCombined(const TexturePage* a, const TexturePage* b) {
-  if (a && b) return a == b;
-  const TexturePage* only = a ? a : b;
-  return !only || only->hasWhite;
+  if (!a && !b) return true;
+  if (!a) return b->hasWhite;
+  if (!b) return a->hasWhite;
+  return a == b;
 }
 
 // Returns the last batch if the quad can join it, or else a new one. `page` is null for a plain

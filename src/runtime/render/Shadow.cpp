@@ -40,6 +40,7 @@ Extent extentOf(const Pixels& pixels) {
     while (first < end && isTransparent(row[first])) ++first;
     if (first == end) continue;
     while (isTransparent(row[end - 1])) --end;
+
     extent.left = std::min(extent.left, first);
     extent.right = std::max(extent.right, end);
     extent.top = std::min(extent.top, y);

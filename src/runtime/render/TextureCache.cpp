@@ -118,13 +118,17 @@ void TexturePage::release(const Place& place) {
 // Adds a gap to those of a shelf, which are ordered from left to right. Merges it with its
 // neighbours if they touch.
 void TexturePage::addGap(std::vector<Gap>& gaps, const Gap& added) {
+  const auto touch = [](const Gap& left, const Gap& right) {
+    return left.x + left.width == right.x;
+  };
   const auto next = std::ranges::find_if(gaps, [&](const Gap& gap) { return gap.x > added.x; });
   const auto gap = gaps.insert(next, added);
-  if (gap + 1 != gaps.end() && gap->x + gap->width == gap[1].x) {
+
+  if (gap + 1 != gaps.end() && touch(gap[0], gap[1])) {
     gap->width += gap[1].width;
     gaps.erase(gap + 1);
   }
-  if (gap != gaps.begin() && gap[-1].x + gap[-1].width == gap->x) {
+  if (gap != gaps.begin() && touch(gap[-1], gap[0])) {
     gap[-1].width += gap->width;
     gaps.erase(gap);
   }
@@ -247,11 +251,14 @@ bool TextureCache::mayUpload(const Pixels& pixels, const Painter& painter) {
   if (pixels.width() * pixels.height() < large) return true;
 
   // Allow one large picture in each frame, even if there is no time left.
-  const bool isFirst = !uploadedLarge_;
-  uploadedLarge_ = true;
+  if (!uploadedLarge_) {
+    uploadedLarge_ = true;
+    return true;
+  }
+
   // Milliseconds by which a frame may exceed its budget, so that the screen is complete sooner.
   constexpr double overtime = 5;
-  return isFirst || painter.frameBudget() > -overtime;
+  return painter.frameBudget() > -overtime;
 }
 
 // Uploads the visible tiles of a huge picture, which is shown in the rectangle `to`. Returns false
@@ -321,15 +328,19 @@ Copy TextureCache::upload(const RawPicture& picture) {
 // pixels of the picture are repeated there.
 static std::vector<std::uint32_t> withBorder(const RawPicture& picture,
                                              const TexturePage::Place& area) {
-  const int left = std::max(area.x, 0), right = std::min(area.x + area.width, picture.width);
+  const int left = std::max(area.x, 0);
+  const int right = std::min(area.x + area.width, picture.width);
+  const bool beginsBeforePicture = left > area.x;
+  const bool endsAfterPicture = right < area.x + area.width;
+
   std::vector<std::uint32_t> pixels;
   pixels.reserve(static_cast<std::size_t>(area.width) * area.height);
   for (int y = area.y; y < area.y + area.height; ++y) {
     const std::size_t nearest = std::clamp(y, 0, picture.height - 1);
     const std::uint32_t* row = &picture.data[nearest * picture.width];
-    if (left > area.x) pixels.push_back(row[left]);
+    if (beginsBeforePicture) pixels.push_back(row[left]);
     pixels.insert(pixels.end(), row + left, row + right);
-    if (right < area.x + area.width) pixels.push_back(row[right - 1]);
+    if (endsAfterPicture) pixels.push_back(row[right - 1]);
   }
   return pixels;
 }

@@ -204,9 +204,9 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
   const int channel = Mix_GroupAvailable(anyGroup);
   if (channel < 0) return nullptr;  // all channels are busy
 
-  // A chunk contains decoded samples. To decode the file piece by piece instead, let the mixer play
-  // silence, which an effect replaces with the sound. Register the effect before the channel
-  // starts. Otherwise, a little of the silence would be heard first.
+  // The mixer can only play decoded samples. To save memory, let it play silence, and let an effect
+  // replace the silence with the sound, which is decoded piece by piece. Register the effect before
+  // the channel starts. Otherwise, there would be a short silence first.
   Mix_RegisterEffect(channel, playStream, deleteStream, new Stream(file_, loop));
   constexpr int forever = -1;
   static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};

@@ -34,15 +34,16 @@ static RawPicture shrunkToFit(RawPicture picture) {
 }
 
 void PictureFile::decode(const Bytes& bytes) {
-  const std::span file(reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size());
-  Background::run(
-      this, [bytes, file] { return RawPicture::decode(file); },
-      [this](RawPicture decoded) {
-        RawPicture picture = shrunkToFit(std::move(decoded));
-        if (picture.width) pixels_ = make<Pixels>(std::move(picture));
-        pictureBytes += decodedBytes();
-        end(bool(pixels_));
-      });
+  const auto read = [bytes] {
+    const auto* data = reinterpret_cast<const std::uint8_t*>(bytes->data());
+    return RawPicture::decode({data, bytes->size()});
+  };
+  Background::run(this, read, [this](RawPicture decoded) {
+    RawPicture picture = shrunkToFit(std::move(decoded));
+    if (picture.width) pixels_ = make<Pixels>(std::move(picture));
+    pictureBytes += decodedBytes();
+    end(bool(pixels_));
+  });
 }
 
 void FigureFile::decode(const Bytes& bytes) {
