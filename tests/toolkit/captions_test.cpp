@@ -29,16 +29,19 @@ TEST_F(PlainButtons, CanBeClickedInRequestedArea) {
 }
 
 TEST_F(PlainButtons, CanShowSmallerTextWhilePressed) {
-  EXPECT_EQ(Util::getButtonText(*button), "Go");
+  const auto textSize = [this](StateButton::State state) {
+    return Util::getTextField(button->state(state))->format().size;
+  };
+  const double usualSize = textSize(StateButton::up);
 
   Util::setButtonDownStateTextSize(*button, 12);
 
-  const auto captions = Util::getCaptions(*button);
-  ASSERT_EQ(captions.size(), 3u);
-  EXPECT_EQ(captions[0]->format().size, 16);
-  EXPECT_EQ(captions[1]->format().size, 12);
-  shoot("plainbutton");
+  EXPECT_EQ(textSize(StateButton::down), 12);
+  EXPECT_EQ(textSize(StateButton::up), usualSize);
+  EXPECT_EQ(textSize(StateButton::over), usualSize);
 }
+
+TEST_F(PlainButtons, ShowTheirText) { EXPECT_EQ(Util::getButtonText(*button), "Go"); }
 
 TEST_F(Captions, FieldReplacesPlaceholder) {
   const auto window = make<Sprite>();

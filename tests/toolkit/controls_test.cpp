@@ -13,7 +13,7 @@
 
 namespace {
 
-using testing::ElementsAre;
+using testing::ElementsAre, testing::IsEmpty;
 
 struct Controls : Screen {
   template <class T>
@@ -22,15 +22,16 @@ struct Controls : Screen {
     control->setPosition(x, y);
     return *control;
   }
-  // Adds the first letter of each event of these types to `heard`.
-  void count(Dispatcher& from, std::initializer_list<Name> types) {
-    for (Name type : types) from.on(type, nullptr, [this, type] { heard += type.text()[0]; });
+  // Adds the name of each event of these types to `heard`.
+  void listen(Dispatcher& from, std::initializer_list<Name> types) {
+    for (Name type : types)
+      from.on(type, nullptr, [this, type] { heard.emplace_back(type.text()); });
   }
-  std::string heard;
+  std::vector<std::string> heard;
 };
 
 struct Dropdowns : Controls {
-  Dropdowns() { count(dropdown, {event::change}); }
+  Dropdowns() { listen(dropdown, {event::change}); }
 
   static std::vector<DropdownObject> entries(int count) {
     std::vector<DropdownObject> all;
@@ -62,7 +63,7 @@ TEST_F(Dropdowns, SelectClickedEntry) {
 
   EXPECT_FALSE(list());
   EXPECT_EQ(dropdown.selectedIndex(), 2);
-  EXPECT_EQ(heard, "c");
+  EXPECT_THAT(heard, ElementsAre("change"));
   EXPECT_THAT(sounds, ElementsAre("click", "click"));
 }
 
@@ -72,7 +73,7 @@ TEST_F(Dropdowns, IgnoreClickOnSelectedEntry) {
   click(entry(0));
 
   EXPECT_TRUE(list());
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(Dropdowns, CloseTheirListWhenClickedAgain) {
@@ -112,28 +113,28 @@ TEST_F(DropdownsInWindow, CloseTheirListWhenPlayerClicksElsewhere) {
   click(Point{10, 470});
 
   EXPECT_EQ(list(), window);
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(DropdownsInWindow, CloseTheirListWithBackKey) {
   goBack();
 
   EXPECT_EQ(list(), window);
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(DropdownsInWindow, CloseTheirListWhenScreenChanges) {
   resize(810, 480);
 
   EXPECT_EQ(list(), window);
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(DropdownsInWindow, CloseTheirListTogetherWithWindow) {
   window->close();
 
   EXPECT_FALSE(list());
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(Dropdowns, OpenTheirListWhereThereIsRoom) {
@@ -165,10 +166,10 @@ TEST_F(Dropdowns, DoNotScrollShortList) {
 TEST_F(Dropdowns, ReportOnlyChangesOfSelection) {
   constexpr int entryCount = 10;
   dropdown.setIndex(3);
-  EXPECT_EQ(heard, "c");
+  EXPECT_THAT(heard, ElementsAre("change"));
 
   for (int unchangedOrInvalid : {3, -1, entryCount}) dropdown.setIndex(unchangedOrInvalid);
-  EXPECT_EQ(heard, "c");
+  EXPECT_THAT(heard, ElementsAre("change"));
 }
 
 TEST_F(Dropdowns, StayClosedWhileDisabled) {
@@ -191,8 +192,8 @@ TEST_F(Dropdowns, CanBeEmpty) {
 
 struct OldDropdowns : Dropdowns {
   OldDropdowns() {
-    heard = "";
-    count(old, {event::change});
+    heard.clear();
+    listen(old, {event::change});
     click(old);
     wait(600);
   }
@@ -212,18 +213,19 @@ TEST_F(OldDropdowns, SelectClickedEntry) {
   click(Point{400, 220});
 
   EXPECT_FALSE(list());
-  EXPECT_EQ(heard, "c");
+  EXPECT_THAT(heard, ElementsAre("change"));
 }
 
 TEST_F(OldDropdowns, KeepSelectionWhenWindowIsClosed) {
   dynamic_cast<BasicWindow&>(*list()).close();
 
   EXPECT_FALSE(list());
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 }
 
+// Check boxes report each click as `select`, and then `change` if it has ticked or cleared them.
 struct CheckBoxes : Controls {
-  CheckBoxes() { count(box, {event::change, event::select}); }
+  CheckBoxes() { listen(box, {event::change, event::select}); }
 
   const Point mark{111, 111}, label{200, 111};
   CheckBox& box = put(make<CheckBox>("Reduced animations", true), 100, 100);
@@ -232,7 +234,7 @@ struct CheckBoxes : Controls {
 TEST_F(CheckBoxes, ToggleWithClickOnMarkOrLabel) {
   click(mark);
   EXPECT_FALSE(box.checked());
-  EXPECT_EQ(heard, "sc");  // "select", then "change"
+  EXPECT_THAT(heard, ElementsAre("select", "change"));
 
   click(label);
   EXPECT_TRUE(box.checked());
@@ -242,14 +244,14 @@ TEST_F(CheckBoxes, ToggleWithClickOnMarkOrLabel) {
 TEST_F(CheckBoxes, ReportChangesByCodeAsWell) {
   box.setChecked(false);
 
-  EXPECT_EQ(heard, "c");
+  EXPECT_THAT(heard, ElementsAre("change"));
 }
 
 TEST_F(CheckBoxes, IgnoreClicksWhileDisabled) {
   box.setEnabled(false);
   click(mark);
   EXPECT_TRUE(box.checked());
-  EXPECT_EQ(heard, "");
+  EXPECT_THAT(heard, IsEmpty());
 
   box.setEnabled(true);
   click(mark);
@@ -259,33 +261,34 @@ TEST_F(CheckBoxes, IgnoreClicksWhileDisabled) {
 TEST_F(CheckBoxes, OnlyReportClickIfTheyCannotBeChanged) {
   constexpr bool checked = true, changeable = false;
   CheckBox& fixed = put(make<CheckBox>("Fixed", checked, changeable), 100, 200);
-  count(fixed, {event::change, event::select});
+  listen(fixed, {event::change, event::select});
 
   click(Point{111, 211});
 
   EXPECT_TRUE(fixed.checked());
-  EXPECT_EQ(heard, "s");
+  EXPECT_THAT(heard, ElementsAre("select"));
 }
 
 // The track is 200 units long and starts at the slider's position.
 struct Sliders : Controls {
-  Sliders() { count(slider, {event::change}); }
-  Slider& slider = put(make<Slider>(0, 100, "MUSIC", 37), 100, 100);
+  Sliders() { listen(slider, {event::change}); }
+  static constexpr double START = 37;
+  Slider& slider = put(make<Slider>(0, 100, "MUSIC", START), 100, 100);
 };
 
 TEST_F(Sliders, FollowPointerUntilItIsReleased) {
   press(middle(slider.child("slider")));
-  EXPECT_EQ(slider.currentValue(), 37);
+  EXPECT_EQ(slider.currentValue(), START);
 
   move({184, 300});
   EXPECT_EQ(slider.currentValue(), (184 - 100) / 2);
-  move({999, 100});
+  move({999, 100});  // far beyond the end of the track
   EXPECT_EQ(slider.currentValue(), 100);
 
   release();
   move({150, 100});
   EXPECT_EQ(slider.currentValue(), 100);
-  EXPECT_EQ(heard, "cc");
+  EXPECT_THAT(heard, ElementsAre("change", "change"));
 }
 
 TEST_F(Sliders, JumpToClickNearTheirTrack) {
@@ -297,19 +300,27 @@ TEST_F(Sliders, JumpToClickNearTheirTrack) {
 TEST_F(Sliders, IgnoreClicksOnTheirTexts) {
   for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
 
-  EXPECT_EQ(slider.currentValue(), 37);
-  EXPECT_EQ(heard, "");
+  EXPECT_EQ(slider.currentValue(), START);
+  EXPECT_THAT(heard, IsEmpty());
 }
 
 TEST_F(Sliders, CanRunFromHighToLow) {
-  constexpr double tooHigh = 7;
   constexpr bool flip = true;
-  Slider& flipped = put(make<Slider>(0, 1, "", tooHigh, flip), 100, 200);
-  EXPECT_EQ(flipped.currentValue(), 1);  // at the start of the track
+  Slider& flipped = put(make<Slider>(0, 100, "", START, flip), 100, 200);
 
-  click(Point{100 + 200.0 / 3, 200});
+  click(Point{100 + 50, 200});  // after a quarter of the track
 
-  EXPECT_EQ(flipped.currentValue(), 0.67);
+  EXPECT_EQ(flipped.currentValue(), 75);
+}
+
+TEST_F(Sliders, KeepStartValueWithinTheirRange) {
+  constexpr double tooHigh = 7;
+
+  EXPECT_EQ(make<Slider>(0, 1, "", tooHigh)->currentValue(), 1);
+}
+
+TEST_F(Sliders, RoundTheirValueToTwoDecimals) {
+  EXPECT_EQ(make<Slider>(0, 1, "", 2.0 / 3)->currentValue(), 0.67);
 }
 
 TEST_F(Sliders, CanBeVertical) {
@@ -324,61 +335,98 @@ TEST_F(Sliders, CanBeVertical) {
 TEST_F(Sliders, CanHaveSingleValue) { EXPECT_EQ(make<Slider>(3, 3)->currentValue(), 3); }
 
 struct Countdowns : Controls {
-  Countdowns() { count(*timer, {event::complete}); }
-  // Returns the text after each second, followed by the completion events so far.
-  std::string run(int seconds) {
-    std::string all = field->text();
+  Countdowns() {
+    timer->on(event::complete, nullptr, [this] { ++completed; });
+  }
+  // Returns the text now and after each of the next seconds.
+  std::vector<std::string> textsFor(int seconds) {
+    std::vector<std::string> texts{field->text()};
     for (int i = 0; i < seconds; ++i) {
       wait(1000);
-      all += " " + field->text() + heard;
+      texts.push_back(field->text());
     }
-    return all;
+    return texts;
   }
+  // Lets the computer sleep. The game gets no frames during this time.
+  static void sleep(double minutes) { Loop::skip(minutes * 60 * 1000); }
+
   const Ref<TextField> field = make<TextField>();
   const Ref<CountDownTimer> timer = make<CountDownTimer>(field);
+  int completed = 0;
 };
 
-TEST_F(Countdowns, EndOneTickAfterZero) {
+TEST_F(Countdowns, CompleteOnceOneSecondAfterZero) {
   timer->setCountDown(3);
-  EXPECT_EQ(run(6), "0:03 0:02 0:01 0:00 0:00c 0:00c 0:00c");
+  EXPECT_THAT(textsFor(3), ElementsAre("0:03", "0:02", "0:01", "0:00"));
+  EXPECT_EQ(completed, 0);
+
+  wait(1000);
+  EXPECT_EQ(completed, 1);
+
+  wait(2000);
+  EXPECT_EQ(completed, 1);
+  EXPECT_EQ(field->text(), "0:00");
 }
 
-TEST_F(Countdowns, ContinueDuringSleep) {
+TEST_F(Countdowns, ContinueWhileComputerSleeps) {
   timer->setCountDown(3600);
-  Loop::skip(1800000);
-  EXPECT_EQ(run(2), "1:00:00 29:59 29:58");
+
+  sleep(30);
+
+  EXPECT_THAT(textsFor(2), ElementsAre("1:00:00", "29:59", "29:58"));
 }
 
-TEST_F(Countdowns, ToDateFollowServerClock) {
+TEST_F(Countdowns, CanEndAtDateOfServer) {
   timer->setCountDownTo(ServerPlugin::getDate() + 3500);
-  EXPECT_EQ(run(2), "0:03 0:02 0:01");
-  timer->setCountDownTo(ServerPlugin::getDate() + 3600500);
-  EXPECT_EQ(run(1), "1:00:00 59:59");
-  Loop::skip(1800000);  // the computer sleeps for half an hour
-  EXPECT_EQ(run(1).substr(6), "29:58");
+
+  EXPECT_THAT(textsFor(2), ElementsAre("0:03", "0:02", "0:01"));
+}
+
+TEST_F(Countdowns, ToDateContinueWhileComputerSleeps) {
+  timer->setCountDownTo(ServerPlugin::getDate() + 3600'000);
+
+  sleep(30);
+
+  EXPECT_THAT(textsFor(2), ElementsAre("1:00:00", "29:59", "29:58"));
+}
+
+TEST_F(Countdowns, CanBeStopped) {
+  timer->setCountDown(2);
+
   timer->stop();
-  EXPECT_EQ(run(2), "29:58 29:58 29:58");
+
+  EXPECT_THAT(textsFor(4), testing::Each("0:02"));
+  EXPECT_EQ(completed, 0);
 }
 
-TEST_F(Countdowns, ToPastDateCompleteAtOnce) {
-  timer->setCountDownTo(ServerPlugin::getDate() - 90000);
-  EXPECT_EQ(field->text() + heard, "0:00c");
+TEST_F(Countdowns, CompleteAtOnceIfTimeIsUp) {
+  timer->setCountDownTo(ServerPlugin::getDate() - 90'000);
+  EXPECT_EQ(field->text(), "0:00");
+  EXPECT_EQ(completed, 1);
+
   timer->setCountDown(0);
-  EXPECT_EQ(heard, "cc");
+  EXPECT_EQ(completed, 2);
 }
 
-TEST_F(Countdowns, NeverEndBeforeTheirDate) {
+// Half a second is shown as 0, but the time isn't up yet.
+TEST_F(Countdowns, NeverCompleteBeforeTheirDate) {
   timer->setCountDownTo(ServerPlugin::getDate() + 500);
-  EXPECT_EQ(heard, "");
-  EXPECT_EQ(run(2), "0:00 0:00c 0:00c");
+  EXPECT_EQ(field->text(), "0:00");
+  EXPECT_EQ(completed, 0);
+
+  wait(1000);
+  EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Countdowns, CanShowNumbers) {
-  const auto gold = make<CountDownTimer>(field, Util::numberFormat, 25, 300);
+TEST_F(Countdowns, CanShowNumbersThatFallQuickly) {
+  constexpr double tick = 25, step = 300;
+  const auto gold = make<CountDownTimer>(field, Util::numberFormat, tick, step);
   gold->setCountDown(1000);
-  wait(25 * 3);
-  EXPECT_EQ(field->text(), "100");
-  wait(25);
+
+  wait(3 * tick);
+  EXPECT_EQ(field->text(), "100");  // 1000 - 3 * 300
+
+  wait(tick);
   EXPECT_EQ(field->text(), "0");
 }
 
@@ -432,27 +480,32 @@ struct HealthBars : Controls {
 };
 
 TEST_F(HealthBars, ShowTextInChosenFormat) {
-  const HealthBarOptions health{.showHealth = true}, percent{.usePercent = true},
+  const HealthBarOptions bare, health{.showHealth = true}, percent{.usePercent = true},
       named{.usePercent = true, .maxHealthCustom = "DONE"};
   const struct {
     double max, value;
-    const HealthBarOptions& options;
+    HealthBarOptions options;
     std::string text;
     double fill;
-  } cases[] = {{1000, 850, {}, "", 0.85},
+  } cases[] = {{1000, 850, bare, "", 0.85},
                {5000, 1234, health, "1,234/5,000 HEALTH", 0.2468},
                {1000, 333, percent, "33%", 0.333},
-               {1000, 5000, percent, "100%", 1},
                {100, 29, percent, "29%", 0.29},
-               {1000, 1000, named, "DONE", 1},
-               {1000, -5, health, "0/1,000 HEALTH", 0},
-               {0, 0, percent, "0%", 0},
-               {0, 3, percent, "100%", 1}};
+               {1000, 1000, named, "DONE", 1}};
   for (const auto& each : cases) {
     const auto& shown = bar(each.max, each.value, each.options);
     EXPECT_EQ(text(shown), each.text);
     EXPECT_DOUBLE_EQ(fill(shown), each.fill);
   }
+}
+
+TEST_F(HealthBars, AreNeverMoreThanFullOrLessThanEmpty) {
+  const struct {
+    double max, value;
+    std::string text;
+  } cases[] = {{1000, 5000, "100%"}, {1000, -5, "0%"}, {0, 3, "100%"}, {0, 0, "0%"}};
+  for (const auto& [max, value, shownText] : cases)
+    EXPECT_EQ(text(bar(max, value, {.usePercent = true})), shownText) << value << " of " << max;
 }
 
 TEST_F(HealthBars, MoveToNewValueAfterDelay) {

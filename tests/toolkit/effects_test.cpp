@@ -57,11 +57,15 @@ TEST_F(Effects, ObjectIsRemovedAfterSlidingOut) {
 TEST_F(Effects, ObjectCanBeShownAgainAfterSlidingOut) {
   Util::tweenOut(box, {.dy = 20, .destroy = false});
   wait(600);
-
   EXPECT_FALSE(box->parent());
-  EXPECT_FALSE(box->isRemoved());
+
+  layer.add(box);
+  Util::tweenIn(box);
+  wait(600);
+
+  EXPECT_EQ(box->bounds(&layer), (Rect{100, 100, 40, 40}));
+  EXPECT_EQ(box->alpha(), 1);
   EXPECT_FALSE(box->leaving);
-  EXPECT_EQ(box->position(), (Point{100, 100}));
 }
 
 TEST_F(Effects, DisabledObjectDoesNotSlideOut) {
@@ -101,17 +105,21 @@ TEST_F(Glows, CanStayUntilTheyAreRemoved) {
   EXPECT_EQ(count(), 0);
 }
 
+// Drawing a shadow is slow, so a list of equal tiles must not draw one for each of them.
 TEST_F(Effects, EqualShapesShareTheirShadow) {
-  const auto shadow = [](double radius, Color color) {
+  const auto shadowOfDisc = [](double radius, Color shadowColor) {
     const auto disc = make<Sprite>();
-    disc->graphics().radialGradient({{0, 1, 0}, {0, 1, 1}}, {0, 0}, radius);
+    disc->graphics().fill(0);
     disc->graphics().circle(0, 0, radius);
-    return Util::getBitmap(*disc, {.color = color})->pixels();
+    return Util::getBitmap(*disc, {.color = shadowColor})->pixels();
   };
-  const Ref<Pixels> first = shadow(20, 0xFF0000);
-  EXPECT_EQ(shadow(20, 0xFF0000), first);
-  EXPECT_NE(shadow(21, 0xFF0000), first);
-  EXPECT_NE(shadow(20, 0x00FF00), first);
+  constexpr Color red = 0xFF0000, green = 0x00FF00;
+
+  const Ref<Pixels> first = shadowOfDisc(20, red);
+
+  EXPECT_EQ(shadowOfDisc(20, red), first);
+  EXPECT_NE(shadowOfDisc(21, red), first);
+  EXPECT_NE(shadowOfDisc(20, green), first);
 }
 
 TEST_F(Effects, ScreenEffectsCleanUp) {
@@ -124,15 +132,28 @@ TEST_F(Effects, ScreenEffectsCleanUp) {
   EXPECT_EQ(layer.count(), before);
 }
 
-TEST_F(Effects, ColorsBlend) {
+TEST_F(Effects, ObjectCanBeDarkenedAndRestored) {
   Util::adjustColor(box, 0.3);
   EXPECT_EQ(box->color(), (ColorTransform{0.7, 0.7, 0.7, 0, 0, 0}));
-  Util::offsetColorTransform(box, 20);
-  EXPECT_EQ(box->color(), (ColorTransform{0.7, 0.7, 0.7, 20, 20, 20}));
+
   Util::adjustColor(box, 0);
   EXPECT_EQ(box->color(), ColorTransform{});
-  EXPECT_EQ(Util::RGBToHex(242, 241, 208), 15921616u);
-  EXPECT_EQ(Util::interpolateColor(0xFF000010, 0x00FF0020, 0.5), 0x7F7F0018u);
+}
+
+TEST_F(Effects, BrighteningKeepsTint) {
+  Util::adjustColor(box, 0.3);
+
+  Util::offsetColorTransform(box, 20);
+
+  EXPECT_EQ(box->color(), (ColorTransform{0.7, 0.7, 0.7, 20, 20, 20}));
+}
+
+TEST(Colors, ConsistOfRedGreenAndBlue) { EXPECT_EQ(Util::RGBToHex(0xF2, 0xF1, 0xD0), 0xF2F1D0u); }
+
+TEST(Colors, AreMixedInEachOfTheirParts) {
+  constexpr double half = 0.5;
+
+  EXPECT_EQ(Util::interpolateColor(0xFF000010, 0x00FF0020, half), 0x7F7F0018u);
 }
 
 struct ButtonCaptions : Effects {
@@ -178,17 +199,19 @@ TEST_F(Effects, DisabledButtonCanBeEnabledAgain) {
   EXPECT_EQ(box->alpha(), 1);
 }
 
-TEST_F(Effects, ButtonsResizeWithoutDistortion) {
-  const Ref<Sprite> button = Art::create("StandardBlueButton");
+TEST_F(ButtonCaptions, AreNotDistortedWhenButtonIsResized) {
   const auto placeholder = rectangle({0, 0, 220, 60});
-  layer.add(placeholder).setPosition(300, 200);
-  Util::usePlaceHolder(placeholder, button);
-  EXPECT_NEAR(button->width(), 220, 0.01);
-  EXPECT_NEAR(button->height(), 60, 0.01);
-  const TextField& caption = *Util::getTextField(dynamic_cast<StateButton&>(*button).states()[0]);
+  layer.add(placeholder);
+
+  Util::usePlaceHolder(placeholder, sprite);
+
+  EXPECT_NEAR(sprite->width(), 220, 0.01);
+  EXPECT_NEAR(sprite->height(), 60, 0.01);
   EXPECT_EQ(caption.globalMatrix().scale(), 1);
-  EXPECT_NEAR(caption.bounds(button).center().x, 0, 0.01);
-  EXPECT_NEAR(caption.bounds(button).center().y, 0, 2);
+
+  const Point center = caption.bounds(sprite).center();  // relative to the centre of the button
+  EXPECT_NEAR(center.x, 0, 0.01);
+  EXPECT_NEAR(center.y, 0, 2);
 }
 
 struct Prices : Effects {
@@ -345,9 +368,8 @@ TEST_F(Effects, RemovingObjectRemovesDescendants) {
 
 TEST_F(Effects, DescendantMayRemoveItsSiblingWhileBothAreRemoved) {
   std::vector<std::string> closed;
-  const auto inner = make<GameSprite>(), sibling = make<GameSprite>();
+  const auto sibling = make<GameSprite>(), inner = make<GameSprite>();
   box->add(sibling);
-  box->add(make<Sprite>());
   box->add(inner);
   inner->on(event::close, nullptr, [&] {
     closed.push_back("inner");

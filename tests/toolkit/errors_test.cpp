@@ -34,24 +34,39 @@ struct Errors : Screen {
   ErrorTracker tracker;
 };
 
-TEST_F(Errors, AreReportedInGrowingBatchesWithCounts) {
-  const std::string long1 = std::string(3000, 'x') + "1", long2 = std::string(3000, 'x') + "2";
+// The first report contains one error, the second two and the third three.
+TEST_F(Errors, AreReportedInGrowingBatches) {
+  for (const char* error : {"a", "b", "c", "d", "e", "f"}) fail(error);
 
-  fail("a");     // reported at once
-  fail("b", 2);  // reported together
-  fail("a");
-  fail(long1);
-  fail(long2);  // counts as the same error, because long texts are cut
+  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(1, 1), ElementsAre(1, 1, 1)));
+}
 
-  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2), ElementsAre(1, 2)));
+TEST_F(Errors, AreCountedInsteadOfRepeated) {
+  fail("a");  // reported at once
+  fail("b", 2);
+
+  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2)));
+}
+
+// Long texts are cut, so errors that differ only at the end look the same.
+TEST_F(Errors, CountAsEqualIfTheirLongTextsBeginAlike) {
+  const std::string beginning(3000, 'x');
+  fail("a");  // reported at once
+
+  fail(beginning + "1");
+  fail(beginning + "2");
+
+  EXPECT_THAT(counts().back(), ElementsAre(2));
 }
 
 TEST_F(Errors, AreNoLongerReportedAfterNineTimes) {
   fail("a", 500);
-  ASSERT_EQ(reports.size(), 10u);
+
+  ASSERT_EQ(reports.size(), 9u + 1);
   ASSERT_EQ(reports.back().size(), 1u);
   const ServerObject& last = reports.back()[0];
   EXPECT_EQ(last.getInteger(ERR_LOG_TYPE), ErrorLog::CLIENT_ERROR_OVERFLOW);
+  // The nine batches contain 1 + 2 + 3 + 5 + 10 + 25 + 25 + 50 + 50 errors.
   EXPECT_THAT(last.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = 171"));
 }
 
@@ -65,39 +80,57 @@ TEST_F(Errors, WaitForConnection) {
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
 }
 
-TEST_F(Errors, ContainStackTrace) {
+// The standard library throws this error in a function of its own, so the trace must begin there
+// and not in the test.
+TEST_F(Errors, ContainStackTraceOfLineThatThrew) {
   try {
     std::map<int, int>().at(1);
   } catch (const std::exception& error) {
     tracker.trackError(error);
   }
-  EXPECT_THAT(
-      reports.at(0)[0].getString(ERR_LOG_STACK_TRACE),
-      AllOf(HasSubstr("out_of_range: map::at\nversion 1."), HasSubstr("__throw_out_of_range")));
+
+  const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
+  EXPECT_THAT(trace, HasSubstr("out_of_range: map::at\nversion 1."));
+  EXPECT_THAT(trace, HasSubstr("__throw_out_of_range"));
 }
 
-TEST_F(Errors, OfCrashAreReportedOnceByNextRun) {
-  const std::string folder = testing::TempDir() + "crashed";  // created at the first start
-  setenv("XDG_DATA_HOME", folder.c_str(), 1);
-  volatile int* nowhere = nullptr;
-  static int (*const recur)(int) = [](int depth) { return depth < 0 ? 0 : recur(depth + 1) + 1; };
-  const std::pair<const char*, std::function<void()>> crashes[] = {
-      {"SEGV", [&] { *nowhere = 1; }},
-      {"SEGV", [] { recur(0); }},
-      {"ABRT", [] { std::abort(); }},
-      {"FPE", [] { raise(SIGFPE); }},
-  };
-  for (const auto& [signal, crash] : crashes) {
-    EXPECT_DEATH((ErrorTracker::keepCrashes(), crash()), "");
-    reports.clear();
-    for (int run = 0; run < 2; ++run) ErrorTracker::reportCrash();
-    ASSERT_EQ(reports.size(), 1u);
-    EXPECT_THAT(reports[0][0].getString(ERR_LOG_STACK_TRACE),
-                AllOf(testing::StartsWith(std::string("signal ") + signal + "\nversion 1."),
-                      HasSubstr("test_toolkit")));
+// A crash is written to the player's folder, and the next run of the game reports it.
+struct Crashes : Errors {
+  Crashes() { setenv("XDG_DATA_HOME", folder.c_str(), 1); }
+  ~Crashes() override {
+    std::filesystem::remove_all(folder);
+    unsetenv("XDG_DATA_HOME");
   }
-  std::filesystem::remove_all(folder);
-  unsetenv("XDG_DATA_HOME");
+  const std::string folder = testing::TempDir() + "crashed";
+};
+
+// Calls itself until the stack is full. The compiler can't remove the volatile array.
+int overflowStack(int depth) {
+  volatile char frame[1000] = {};
+  return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
+}
+
+TEST_F(Crashes, AreReportedOnceByNextRun) {
+  volatile int* nowhere = nullptr;
+  const struct {
+    std::string signal;
+    std::function<void()> crash;
+  } cases[] = {{"SEGV", [&] { *nowhere = 1; }},
+               {"SEGV", [] { overflowStack(0); }},
+               {"ABRT", [] { std::abort(); }},
+               {"FPE", [] { raise(SIGFPE); }}};
+  for (const auto& [signal, crash] : cases) {
+    EXPECT_DEATH((ErrorTracker::keepCrashes(), crash()), "");
+
+    reports.clear();
+    ErrorTracker::reportCrash();
+    ErrorTracker::reportCrash();  // nothing is left for the run after the next
+
+    ASSERT_EQ(reports.size(), 1u);
+    const std::string trace = reports[0][0].getString(ERR_LOG_STACK_TRACE);
+    EXPECT_THAT(trace, testing::StartsWith("signal " + signal + "\nversion 1."));
+    EXPECT_THAT(trace, HasSubstr("test_toolkit"));  // the name of this program
+  }
 }
 
 TEST_F(Errors, ContainTypeAndContext) {
@@ -108,18 +141,22 @@ TEST_F(Errors, ContainTypeAndContext) {
   EXPECT_EQ(log.getString(ERR_LOG_CONTEXT), "No victory");
 }
 
+// Each tracker reports its first error at once.
 TEST_F(Errors, ContainStackTraceOfEventOnlyOnRequest) {
   constexpr bool withTrace = true;
-  tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
-  tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", withTrace);
+
+  ErrorTracker().trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
+  ErrorTracker().trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory", withTrace);
+
+  const ServerObject &bare = reports.at(0)[0], &traced = reports.at(1)[0];
+  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE));
+  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_toolkit"));
+}
+
+TEST_F(Errors, OmitEmptyContext) {
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "");
 
-  const ServerObject &battle = reports.at(0)[0], &traced = reports.at(1)[0];
-  const ServerObject& bare = reports.at(1)[1];
-  EXPECT_FALSE(battle.has(ERR_LOG_STACK_TRACE));
-  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_toolkit"));
-  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE));
-  EXPECT_FALSE(bare.has(ERR_LOG_CONTEXT));
+  EXPECT_FALSE(reports.at(0)[0].has(ERR_LOG_CONTEXT));
 }
 
 }  // namespace

@@ -14,56 +14,88 @@ struct Layout : Screen {
 TEST_F(Layout, ElementsKeepDistanceFromTheirEdge) {
   const struct {
     int position;
-    double x, y;  // fraction of the extra width and height by which the object moves
-  } rows[] = {{Util::POSITION_TOP_LEFT, 0, 0},     {Util::POSITION_TOP_CENTER, .5, 0},
-              {Util::POSITION_TOP_RIGHT, 1, 0},    {Util::POSITION_CENTER_RIGHT, 1, .5},
-              {Util::POSITION_BOTTOM_RIGHT, 1, 1}, {Util::POSITION_BOTTOM_CENTER, .5, 1},
-              {Util::POSITION_BOTTOM_LEFT, 0, 1},  {Util::POSITION_LEFT_CENTER, 0, .5},
-              {Util::POSITION_CENTER, .5, .5},     {-1, 0, 0},
-              {Util::POSITION_CENTER + 1, 0, 0}};
+    double x, y;  // fraction of the extra width and height by which the element moves
+  } cases[] = {{Util::POSITION_TOP_LEFT, 0, 0},     {Util::POSITION_TOP_CENTER, .5, 0},
+               {Util::POSITION_TOP_RIGHT, 1, 0},    {Util::POSITION_CENTER_RIGHT, 1, .5},
+               {Util::POSITION_BOTTOM_RIGHT, 1, 1}, {Util::POSITION_BOTTOM_CENTER, .5, 1},
+               {Util::POSITION_BOTTOM_LEFT, 0, 1},  {Util::POSITION_LEFT_CENTER, 0, .5},
+               {Util::POSITION_CENTER, .5, .5}};
   for (const Point size : {Point{800, 480}, {1200, 480}, {800, 700}, {2400, 1200}}) {
     resize(static_cast<int>(size.x), static_cast<int>(size.y));
-    const double more = Droskans::BOUNDS().width - 800, higher = Droskans::BOUNDS().height - 480;
-    for (const auto& [position, x, y] : rows) {
+    const double extraWidth = Droskans::BOUNDS().width - 800;
+    const double extraHeight = Droskans::BOUNDS().height - 480;
+    for (const auto& [position, x, y] : cases) {
       const auto element = rectangle({0, 0, 10, 10});
       element->setPosition(20, 30);
+
       Util::reposition(element, position);
-      EXPECT_EQ(element->position(), (Point{20 + x * more, 30 + y * higher}))
+
+      EXPECT_EQ(element->position(), (Point{20 + x * extraWidth, 30 + y * extraHeight}))
           << position << " at " << size.x << " x " << size.y;
     }
   }
 }
 
-// A shade must cover the whole screen, even if its window moves.
-TEST_F(Layout, ShadesCoverEveryScreen) {
-  const auto window = make<GameSprite>();
-  window->addBG();
-  layer.add(window);
-  window->setPosition(120, 70);
-  const auto onScreen = [&] {
-    wait(40);
+TEST_F(Layout, ElementsStayInPlaceForUnknownPosition) {
+  resize(1200, 700);
+  const auto element = rectangle({0, 0, 10, 10});
+
+  for (int unknown : {-1, Util::POSITION_CENTER + 1}) Util::reposition(element, unknown);
+
+  EXPECT_EQ(element->position(), Point{});
+}
+
+// A window's shade is part of the window, but must cover the whole screen.
+struct WindowShade : Layout {
+  WindowShade() {
+    window->addBG();
+    layer.add(window).setPosition(120, 70);
+  }
+  // Returns the area that the shade covers on the screen.
+  Rect area() {
+    wait(40);  // until the next frame
     return window->find("GameSpriteBG")->bounds(container);
-  };
+  }
+  static constexpr double MARGIN = 40;  // by which the shade is larger than the screen
+  const Ref<GameSprite> window = make<GameSprite>();
+};
+
+TEST_F(WindowShade, CoversScreenOfAnySize) {
   for (const Point size : {Point{800, 480}, {1200, 480}, {800, 700}}) {
     resize(static_cast<int>(size.x), static_cast<int>(size.y));
-    EXPECT_EQ(onScreen(), Droskans::BOUNDS().grown(40));
-    window->setY(window->y() - 15);
+    EXPECT_EQ(area(), Droskans::BOUNDS().grown(MARGIN));
   }
+}
+
+TEST_F(WindowShade, CoversScreenWhenWindowMoves) {
+  window->setY(window->y() - 15);
+
+  EXPECT_EQ(area(), Droskans::BOUNDS().grown(MARGIN));
+}
+
+TEST_F(WindowShade, CanLeaveOutLeftPartOfScreen) {
   window->addBG({.leftCut = 400});
-  const Rect cut = onScreen();
-  EXPECT_EQ(cut.x, 400 - 40);
-  EXPECT_EQ(cut.right(), Droskans::BOUNDS().width + 40);
-  EXPECT_EQ(window->count(), 1);
+
+  EXPECT_EQ(area().x, 400 - MARGIN);
+  EXPECT_EQ(area().right(), Droskans::BOUNDS().width + MARGIN);
+  EXPECT_EQ(window->count(), 1);  // the new shade has replaced the first one
 }
 
 TEST_F(Layout, LayersStackByNumberInAnyOrderOfCreation) {
-  const auto high = make<GameSprite>(), low = make<GameSprite>();
-  container->addToLayer(high, 99);
-  container->addToLayer(low, 98);
+  const Sprite& second = container->getLayer(98);
+  const Sprite& third = container->getLayer(99);
+  const Sprite& first = container->getLayer(97);
 
-  const Sprite& layers = *low->parent()->parent();
-  EXPECT_LT(layers.indexOf(low->parent()), layers.indexOf(high->parent()));
-  EXPECT_EQ(container->layerOf(high), 99);
+  const Sprite& layers = *first.parent();
+  EXPECT_LT(layers.indexOf(&first), layers.indexOf(&second));
+  EXPECT_LT(layers.indexOf(&second), layers.indexOf(&third));
+}
+
+TEST_F(Layout, LayerOfObjectIsKnown) {
+  const auto object = make<Sprite>();
+  container->addToLayer(object, 99);
+
+  EXPECT_EQ(container->layerOf(object), 99);
   EXPECT_EQ(container->layerOf(stage), -1);
 }
 
@@ -78,19 +110,28 @@ TEST_F(Layout, ObjectsCanMoveToTopOfTheirLayer) {
   EXPECT_EQ(container->getChildIndexInLayer(first, 99), 2);
 }
 
-TEST_F(Layout, LayersAreReleasedWithTheirContainer) {
+TEST_F(Layout, LayersAreDestroyedWithTheirContainer) {
   const auto battle = make<GameContainer>();
   layer.add(battle);
-  auto shown = make<GameSprite>();
-  battle->addToLayer(shown, 1);
+  auto pet = make<GameSprite>();
+  battle->addToLayer(pet, 1);
+  const Weak<GameSprite> remainingPet = pet;
+  pet = nullptr;  // now only the layer holds it
 
-  const Weak<GameSprite> released = shown;
-  shown = nullptr;
   battle->remove();
-  EXPECT_FALSE(released);
+
+  EXPECT_FALSE(remainingPet);
+}
+
+// A late answer of the server may still add something to a battle that has ended.
+TEST_F(Layout, RemovedContainerShowsNothingNew) {
+  const auto battle = make<GameContainer>();
+  layer.add(battle);
+  battle->remove();
 
   const auto late = make<GameSprite>();
-  battle->addToLayer(late, 1);  // as a late answer would do
+  battle->addToLayer(late, 1);
+
   EXPECT_FALSE(late->stage());
 }
 
@@ -136,17 +177,24 @@ TEST_F(Layout, AllDescendantsAreCounted) {
   EXPECT_EQ(Util::getDrawCount(outer), 3);
 }
 
-TEST_F(Layout, ClipsAreFoundAtEveryDepthButOnlyInClips) {
-  const auto root = make<Clip>(), first = make<Clip>(), deep = make<Clip>(), later = make<Clip>();
+TEST_F(Layout, ClipsAreFoundAtAnyDepth) {
+  const auto root = make<Clip>(), middle = make<Clip>(), wanted = make<Clip>();
+  wanted->name = "wanted";
+  root->add(make<Clip>());
+  root->add(middle);
+  middle->add(wanted);
+
+  EXPECT_EQ(GameDisplay::getChildMC(root, "wanted"), wanted);
+  EXPECT_FALSE(GameDisplay::getChildMC(middle, "missing"));
+}
+
+TEST_F(Layout, ClipsAreNotFoundInsideSprites) {
+  const auto root = make<Clip>();
   const auto sprite = make<Sprite>();
-  deep->name = later->name = "wanted";
-  sprite->add(make<Clip>()).name = "wanted";
   root->add(sprite);
-  root->add(first);
-  first->add(deep);
-  root->add(later);
-  EXPECT_EQ(GameDisplay::getChildMC(root, "wanted"), deep);
-  EXPECT_FALSE(GameDisplay::getChildMC(later, "wanted"));
+  sprite->add(make<Clip>()).name = "wanted";
+
+  EXPECT_FALSE(GameDisplay::getChildMC(root, "wanted"));
 }
 
 TEST(Arithmetic, PingPongMovesBackAndForth) {

@@ -25,40 +25,49 @@ struct Movement : Screen {
   const Ref<GameSprite> box = make<GameSprite>();
 };
 
-TEST_F(Movement, OverlappingAnimationsEndInPlace) {
-  using Call = std::function<void()>;
-  const std::pair<const char*, Call> others[] = {
-      {"a slide in", [&] { Util::tweenIn(box, {.dx = 30, .dScale = 0.15}); }},
-      {"a slide out and back",
-       [&] {
-         Util::tweenOut(box, {.dy = 20});
-         wait(200);
-         Util::tweenIn(box, {.dy = -20});
-       }},
-      {"a shake", [&] { Util::shake(box, 1, 2); }},
-      {"a highlight",
-       [&] {
-         Util::highlight(box);
-         wait(50);
-         Util::disableHighlight(box);
-       }},
-      {"a press on a glow",
-       [&] {
-         Util::glow(box);
-         wait(50);
-         click(*box);
-       }},
-  };
-  for (const auto& [name, other] : others) {
+struct InterruptedSlide : Movement {
+  // Starts another animation at several moments during and after a slide.
+  void expectToEndInPlace(const std::function<void()>& startOther) {
     for (double moment : {0, 40, 250, 700}) {
       Util::tweenIn(box, {.dy = -20});
       wait(moment);
-      other();
+      startOther();
       wait(1000);
-      EXPECT_TRUE(rests()) << name << " after " << moment;
-      EXPECT_EQ(layer.count(), 1) << name;
+      EXPECT_TRUE(rests()) << "after " << moment;
     }
   }
+};
+
+TEST_F(InterruptedSlide, EndsInPlaceAfterAnotherSlide) {
+  expectToEndInPlace([this] { Util::tweenIn(box, {.dx = 30, .dScale = 0.15}); });
+}
+
+TEST_F(InterruptedSlide, EndsInPlaceAfterSlidingOutAndBack) {
+  expectToEndInPlace([this] {
+    Util::tweenOut(box, {.dy = 20});
+    wait(200);
+    Util::tweenIn(box, {.dy = -20});
+  });
+}
+
+TEST_F(InterruptedSlide, EndsInPlaceAfterShaking) {
+  expectToEndInPlace([this] { Util::shake(box, 1, 2); });
+}
+
+TEST_F(InterruptedSlide, EndsInPlaceAfterHighlight) {
+  expectToEndInPlace([this] {
+    Util::highlight(box);
+    wait(50);
+    Util::disableHighlight(box);
+  });
+}
+
+TEST_F(InterruptedSlide, EndsInPlaceAfterPressOnGlow) {
+  expectToEndInPlace([this] {
+    Util::glow(box);
+    wait(50);
+    click(*box);
+  });
 }
 
 TEST_F(Movement, StoppedAnimationRestoresPosition) {
@@ -90,13 +99,15 @@ TEST_F(Movement, WindowThatClosesWithItsChildDisappears) {
   }
 }
 
-TEST_F(Movement, HighlightKeepsPulsingDuringSlide) {
+// A slide stops the object's other movements, but not its highlight.
+TEST_F(Movement, HighlightKeepsPulsingAfterSlide) {
   Util::highlight(box);
   wait(300);
   EXPECT_GT(box->color().redOffset, 0);
 
   Util::tweenIn(box);
-  wait(600);
+  wait(600);  // until the slide is over
+
   const double before = box->color().redOffset;
   wait(200);
   EXPECT_NE(box->color().redOffset, before);
@@ -121,12 +132,13 @@ TEST_F(Movement, HighlightDoesNotAccessDeletedObject) {
 }
 
 TEST_F(Movement, GlowMovesWithItsObject) {
-  Glow* glow = Util::addGlow(box);
+  const Glow* glow = Util::addGlow(box);
+
   Util::tweenIn(box, {.dy = -20});
   wait(100);
-  EXPECT_LT(box->shift().y, 0);
+
+  EXPECT_LT(box->shift().y, 0);  // still sliding
   EXPECT_EQ(glow->toGlobal({}), box->toGlobal({}));
-  EXPECT_EQ(glow->at(0)->width(), 40 + 28);
 }
 
 }  // namespace

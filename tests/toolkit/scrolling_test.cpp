@@ -63,14 +63,16 @@ TEST_F(ScrollBars, ThumbFollowsPointerUntilItIsReleased) {
   EXPECT_EQ(bar->scrollPosition(), 6);
 }
 
-// Some lists then load more rows.
-TEST_F(ScrollBars, DraggingThumbPastEndIsReportedOnce) {
+// Each movement is reported, and then the stop at the end of the track.
+TEST_F(ScrollBars, ReportOnceThatDraggedThumbHasStopped) {
   const Point grip = middle(thumb());
   press(grip);
   move({grip.x, grip.y + 500});
   EXPECT_EQ(changes, 1);
 
   move({grip.x, grip.y + 600});
+  EXPECT_EQ(changes, 2);
+
   move({grip.x, grip.y + 700});
   EXPECT_EQ(changes, 2);
 }
@@ -84,23 +86,47 @@ TEST_F(ScrollBars, TrackMovesThumbToPointer) {
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.5);
 }
 
-TEST_F(ScrollBars, HeldArrowScrollsFasterAndFaster) {
-  bar->setTrackSize(100);
-  wait(40);
-  std::vector<double> targets;
-  press(middle(bar->child("downBtn")));
-  for (double at : {1.0, 199.0, 2.0, 158.0, 4.0, 126.0, 3.0, 200.0}) {
-    targets.push_back(bar->targetPosition());
-    wait(at);
+struct HeldArrow : ScrollBars {
+  HeldArrow() {
+    bar->setTrackSize(100);
+    wait(40);
+    press(middle(bar->child("downBtn")));  // scrolls by the first unit
   }
-  EXPECT_THAT(targets, ElementsAre(1, 1, 2, 2, 3, 3, 4, 4));
+  // Returns the milliseconds until the bar scrolls by another unit.
+  double timeToNextUnit() {
+    const double before = bar->targetPosition();
+    double time = 0;
+    while (bar->targetPosition() == before && time < 1000) {
+      wait(1);
+      ++time;
+    }
+    return time;
+  }
+};
+
+TEST_F(HeldArrow, ScrollsFasterAndFaster) {
+  const double first = timeToNextUnit(), second = timeToNextUnit(), third = timeToNextUnit();
+
+  EXPECT_LT(first, 1000);
+  EXPECT_LT(second, first);
+  EXPECT_LT(third, second);
+}
+
+TEST_F(HeldArrow, StopsWhenPointerIsReleasedElsewhere) {
   move({10, 10});
-  release();  // must stop the scrolling even outside the button
-  const double end = bar->targetPosition();
+  release();
+
   wait(2000);
-  EXPECT_EQ(bar->scrollPosition(), end);
+
+  EXPECT_EQ(bar->scrollPosition(), 1);
+}
+
+TEST_F(ScrollBars, UpperArrowScrollsBack) {
+  bar->setScrollPosition(3);
+
   click(bar->child("upBtn"));
-  EXPECT_EQ(bar->targetPosition(), end - 1);
+
+  EXPECT_EQ(bar->targetPosition(), 3 - 1);
 }
 
 TEST_F(ScrollBars, ArrowsReachEndBetweenSteps) {
@@ -164,21 +190,27 @@ TEST_F(Swipes, CanBeStoppedByCode) {
   EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
 }
 
-TEST_F(ScrollBars, DoesNotMoveWithoutContentToScroll) {
-  bar->setThumbSize(10);
+TEST_F(ScrollBars, DoNotMoveIfEverythingIsVisible) {
+  bar->setThumbSize(bar->trackSize());
   wait(40);
-  EXPECT_DOUBLE_EQ(bar->alpha(), 0.2);
+  EXPECT_LT(bar->alpha(), 1);  // dimmed
+
   click(bar->child("downBtn"));
   turnWheel({200, 150}, -10);
-  drag({200, 250}, {200, 120});
-  drag(middle(thumb()), {608, 300});
+  drag({200, 250}, {200, 120});  // swipes over the list
+  const Point grip = middle(thumb());
+  drag(grip, {grip.x, grip.y + 100});
   wait(1100);
+
   EXPECT_EQ(bar->scrollPosition(), 0);
 }
 
 struct Lists : Screen {
+  static constexpr double HEIGHT = 200;
+  static constexpr int VISIBLE_ROWS = 5;  // with a height of 40
+
   Ref<RowList> list(const RowList::Layout& layout, int count) {
-    const auto list = make<RowList>(316, 200, layout);
+    const auto list = make<RowList>(316, HEIGHT, layout);
     container->addToLayer(list, GameContainer::LAYER_DIALOG);
     list->setRows(count, [this](int index) {
       ++made;
@@ -195,11 +227,12 @@ struct Lists : Screen {
 
 TEST_F(Lists, CreateRowsWhenTheyBecomeVisible) {
   const auto rows = list({.pitch = 40}, 1000);
-  EXPECT_EQ(made, 200 / 40);
+  EXPECT_EQ(made, VISIBLE_ROWS);
 
-  rows->scrollTo(995);
-  EXPECT_EQ(made, 2 * 200 / 40);
-  EXPECT_FALSE(rows->row(500));
+  rows->scrollTo(1000 - VISIBLE_ROWS);
+
+  EXPECT_EQ(made, 2 * VISIBLE_ROWS);
+  EXPECT_FALSE(rows->row(500));  // skipped
   EXPECT_FALSE(rows->row(0)->visible());
   EXPECT_TRUE(rows->row(999)->visible());
 }
@@ -259,14 +292,22 @@ TEST_F(Lists, ScrollWhenWheelTurnsOverTheirBar) {
 }
 
 TEST_F(Lists, CanHaveColumns) {
-  const auto grid = list({.pitch = 40, .columns = 3, .columnPitch = 100, .padding = 5}, 16);
+  list({.pitch = 40, .columns = 3, .columnPitch = 100}, 16);
+  const Point thirdColumnOfSecondRow{210, 50};
 
-  click({210, 50});  // third column, second row
+  click(thirdColumnOfSecondRow);
+
   EXPECT_THAT(clicked, ElementsAre(5));
+}
 
-  grid->scrollTo(15);
-  const double contentHeight = 6 * 40 + 2 * 5;
-  EXPECT_EQ(grid->panel().contents().y(), 200 - contentHeight);
+TEST_F(Lists, HavePaddingAtBothEnds) {
+  const auto rows = list({.pitch = 40, .padding = 5}, 16);
+  EXPECT_EQ(rows->row(0)->bounds(rows).y, 5 + 2);  // the tile is centred in its row
+
+  rows->scrollTo(15);
+
+  const double contentHeight = 16 * 40 + 2 * 5;
+  EXPECT_EQ(rows->panel().contents().y(), HEIGHT - contentHeight);
 }
 
 struct HorizontalLists : Lists {
@@ -282,20 +323,25 @@ TEST_F(HorizontalLists, ScrollSideways) {
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
+// On a touchpad, two fingers can turn the wheel in both directions at once.
 TEST_F(HorizontalLists, FollowStrongerDirectionOfWheel) {
-  strip->scrollTo(4);
   move({100, 100});
-  const double before = strip->scrollBar().targetPosition();
-
   const struct {
-    double away, right, position;
-  } turns[] = {{3, 0, before - 1}, {-1, -3, before - 2}, {0, 3, before - 1}};
-  for (const auto& turn : turns) {
-    stage->turnWheel(turn.away, turn.right);
-    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition(), turn.position);
+    double away, right;  // the wheel's movement in both directions
+    double tiles;        // by which the list should scroll
+  } turns[] = {{3, 0, -1}, {-1, -3, -1}, {0, 3, 1}};
+  for (const auto& [away, right, tiles] : turns) {
+    strip->scrollTo(4);
+    const double before = strip->scrollBar().targetPosition();
+
+    stage->turnWheel(away, right);
+
+    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition() - before, tiles);
   }
 }
 
+// These lists are filled again whenever the server sends new data. Clicks are ignored for a moment
+// if they could hit another player than intended.
 struct PlayerLists : Lists {
   struct Player {
     Player(int id) : charID(id) {}
@@ -308,6 +354,7 @@ struct PlayerLists : Lists {
       return tile;
     });
   }
+  const Point firstVisibleRow{150, 10}, secondVisibleRow{150, 50};
   const Ref<RowList> rows = list({.pitch = 40}, 0);
 };
 
@@ -316,53 +363,73 @@ TEST_F(PlayerLists, IgnoreClicksRightAfterPlayersMoved) {
   wait(500);
 
   show({2, 3, 4, 5, 6, 7, 8, 9});
-  click({150, 10});
+  click(firstVisibleRow);
   EXPECT_THAT(clicked, ElementsAre());
 
   wait(600);
-  click({150, 10});
+  click(firstVisibleRow);
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
-TEST_F(PlayerLists, AcceptClicksIfOnlyTilesAreNew) {
+TEST_F(PlayerLists, AcceptClicksIfPlayersAreTheSameAsBefore) {
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
   wait(500);
 
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
-  click({150, 50});
+  click(secondVisibleRow);
 
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
 TEST_F(PlayerLists, KeepScrollPositionWhenPlayersChange) {
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
-  rows->scrollTo(2);
+  rows->scrollTo(2);  // to player 3
 
-  show({1, 2, 4, 5, 6, 7, 8, 9});
+  show({1, 2, 4, 5, 6, 7, 8, 9});  // player 3 has left, so player 4 moves up
   wait(600);
-  click({150, 10});
+  click(firstVisibleRow);
 
   EXPECT_THAT(clicked, ElementsAre(4));
 }
 
-TEST_F(Lists, PanelIsLimitedToItsArea) {
-  const auto panel = make<Panel>();
-  container->addToLayer(panel, GameContainer::LAYER_DIALOG);
-  panel->setSize(100, 50);
-  const auto tile = rectangle({0, 0, 100, 50});
+// A tile of the same size as the panel that contains it.
+struct Panels : Screen {
+  Panels() {
+    container->addToLayer(panel, GameContainer::LAYER_DIALOG);
+    panel->setSize(100, 50);
+    panel->add(tile);
+    wait(40);
+  }
+  const Ref<Panel> panel = make<Panel>();
+  const Ref<Sprite> tile = rectangle({0, 0, 100, 50});
+};
+
+TEST_F(Panels, KnowWhetherPartOfObjectIsInside) {
+  for (double y : {0, 49, -49}) {
+    tile->setY(y);
+    EXPECT_TRUE(panel->withinBounds(tile)) << y;
+  }
+  for (double y : {50, -50}) {
+    tile->setY(y);
+    EXPECT_FALSE(panel->withinBounds(tile)) << y;
+  }
+}
+
+TEST_F(Panels, HidePartsOutsideFromClicks) {
   int clicks = 0;
   tile->on(event::click, nullptr, [&] { ++clicks; });
-  panel->add(tile);
-  wait(40);
-  for (const auto& [y, inside] :
-       {std::pair{0.0, true}, {49.0, true}, {50.0, false}, {-49.0, true}, {-50.0, false}}) {
-    tile->setY(y);
-    EXPECT_EQ(panel->withinBounds(tile), inside) << y;
-  }
   tile->setY(30);
+
+  click({50, 60});  // on the tile, but below the panel
+  EXPECT_EQ(clicks, 0);
+
   click({50, 40});
-  click({50, 60});
   EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Panels, DoNotGrowWithTheirContents) {
+  tile->setY(30);
+
   EXPECT_EQ(panel->parent()->height(), 50);
 }
 

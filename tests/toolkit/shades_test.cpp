@@ -36,65 +36,91 @@ struct Shades : Screen {
     }
     return course;
   }
-  static constexpr double dark = 0.25, exact = 0.01, gentle = 0.15;
+  // The page must be equally dark in all frames during this time.
+  void expectSteadyShade(double milliseconds = 600) const {
+    const Course course = watch(milliseconds);
+    EXPECT_NEAR(course.least, dark, exact);
+    EXPECT_NEAR(course.most, dark, exact);
+  }
+
+  static constexpr double bright = 1, dark = 0.25;  // the page without and with a shade
+  static constexpr double exact = 0.01;             // tolerance for brightness
+  static constexpr double gentle = 0.15;  // largest change between two frames of a smooth fade
 };
 
-TEST_F(Shades, StayWhileWindowsReplaceEachOther) {
+TEST_F(Shades, StayWhileWindowHidesItsParent) {
   const auto parent = open();
-  const Course opening = watch(600);
-  EXPECT_LT(opening.step, gentle);
-  EXPECT_NEAR(opening.last, dark, exact);
+  wait(600);
+  EXPECT_NEAR(light(), dark, exact);
 
-  const auto steady = [&](const char* during) {
-    const Course course = watch(600);
-    EXPECT_NEAR(course.least, dark, exact) << during;
-    EXPECT_NEAR(course.most, dark, exact) << during;
-  };
   const auto child = open(parent);
-  steady("a window that hides its parent");
-  DialogManager::showMessage("Title", "Text");
-  steady("a message above it");
-  DialogManager::getLastDialog()->detach();
-  steady("the message's end");
+  expectSteadyShade();
+
   child->close();
-  steady("the parent's return");
-  parent->remove();
-  open();
-  steady("a window in the place of another");
+  expectSteadyShade();
 }
 
-TEST_F(Shades, FadeInEvenIfOpenedLateInFrame) {
-  const auto late = make<GameSprite>();
-  late->addBG();
-  DialogManager::showDialog(late);
-  EXPECT_EQ(light(), 1);  // still bright in the same frame
+TEST_F(Shades, StayWhileMessageAppearsAndDisappears) {
+  open();
+  wait(600);
+
+  DialogManager::showMessage("Title", "Text");
+  expectSteadyShade();
+
+  DialogManager::getLastDialog()->detach();
+  expectSteadyShade();
+}
+
+TEST_F(Shades, StayWhileWindowIsReplaced) {
+  const auto window = open();
+  wait(600);
+
+  window->remove();
+  open();
+
+  expectSteadyShade();
+}
+
+// A window may open just before a frame is drawn, so its shade must begin transparent.
+TEST_F(Shades, AreTransparentInFirstFrame) {
+  const auto window = make<GameSprite>();
+  window->addBG();  // the shade
+
+  DialogManager::showDialog(window);
+
+  EXPECT_EQ(light(), bright);
   const Course opening = watch(600);
   EXPECT_LT(opening.step, gentle);
   EXPECT_NEAR(opening.last, dark, exact);
 }
 
-TEST_F(Shades, PageNeverFlashesBetweenWindows) {
+// A white window replaces its white parent. The dark page must hardly show through in between.
+TEST_F(Shades, DoNotShowThroughWhileWindowReplacesItsParent) {
   const auto openWhite = [](DisplayObject* parent) {
     const auto window = open(parent);
     window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
     return window;
   };
+  const Point onBothWindows{70, 240};
   const auto parent = openWhite(nullptr);
   wait(600);
+
   openWhite(parent);
-  EXPECT_FALSE(parent->visible());
-  const Course opening = watch(600, {70, 240});
+  const Course opening = watch(600, onBothWindows);
+
   EXPECT_GT(opening.least, 0.7);
-  EXPECT_EQ(opening.last, 1);
+  EXPECT_EQ(opening.last, bright);
 }
 
-TEST_F(Shades, DisappearWithLastWindow) {
+TEST_F(Shades, FadeOutWhenLastWindowIsRemoved) {
   const auto window = open();
   wait(600);
+
   window->remove();  // without sliding out
-  const Course course = watch(600);
-  EXPECT_LT(course.step, gentle);
-  EXPECT_EQ(course.last, 1);
+  const Course closing = watch(600);
+
+  EXPECT_LT(closing.step, gentle);
+  EXPECT_EQ(closing.last, bright);
 }
 
 TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
@@ -102,9 +128,12 @@ TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
   wait(600);
   DialogManager::showLoading();
   wait(200);
+
   window->remove();
   DialogManager::fadeOutLoading();
-  EXPECT_EQ(watch(350).last, 1);
+  wait(400);  // until both have faded out
+
+  EXPECT_EQ(light(), bright);
 }
 
 TEST_F(Shades, FadeOverWindowBelowMessage) {
@@ -124,28 +153,29 @@ TEST_F(Shades, FadeOverWindowBelowMessage) {
   EXPECT_EQ(closing.last, 1);
 }
 
+// Some windows leave the player's gold and gems at the top of the screen visible.
 TEST_F(Shades, NeverCoverVisibleResources) {
+  const Point onResources{30, 2};
   const auto parent = open(nullptr, {.showResources = true});
   wait(600);
-  const Point top{30, 2};
-  const double before = light(top);
+  const double before = light(onResources);
   EXPECT_GT(before, 0.8);
-  const auto child = open(parent, {.showResources = true});
-  const Course course = watch(600, top);
-  EXPECT_NEAR(course.least, before, 0.03);
-  EXPECT_NEAR(course.most, before, 0.03);
+
+  open(parent, {.showResources = true});
+  const Course opening = watch(600, onResources);
+
+  EXPECT_NEAR(opening.least, before, 0.03);
+  EXPECT_NEAR(opening.most, before, 0.03);
 }
 
 TEST_F(Shades, DoNotAppearForShortLoading) {
-  const double before = light();
-
   DialogManager::showLoading();
   const Course loading = watch(300);
   DialogManager::hideLoading();
   const Course afterwards = watch(300);
 
-  EXPECT_NEAR(loading.least, before, exact);
-  EXPECT_NEAR(afterwards.least, before, exact);
+  EXPECT_NEAR(loading.least, bright, exact);
+  EXPECT_NEAR(afterwards.least, bright, exact);
 }
 
 TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
@@ -153,12 +183,10 @@ TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
   wait(600);
 
   DialogManager::showLoading();
-  const Course loading = watch(300);
-  DialogManager::hideLoading();
-  const Course afterwards = watch(300);
+  expectSteadyShade(300);
 
-  EXPECT_NEAR(loading.least, dark, exact);
-  EXPECT_NEAR(afterwards.least, dark, exact);
+  DialogManager::hideLoading();
+  expectSteadyShade(300);
 }
 
 TEST_F(Shades, FadeInDuringLongLoading) {

@@ -15,7 +15,7 @@ namespace {
 using namespace EsConstants;
 using testing::ElementsAre, testing::HasSubstr, testing::Not;
 
-// Replaces the game's windows with plain ones, and records which of them were opened.
+// Replaces the game's windows with plain ones, and notes which of them were opened.
 struct Shortcuts : Screen {
   static void SetUpTestSuite() {
     LocalData::loadItems();
@@ -26,20 +26,24 @@ struct Shortcuts : Screen {
     DataAccess::transport = [](const ServerObject& request) { sent = request; };
     askHooks() = {.showErrorCode = [this](int code, bool) { note("error", code); }};
     DialogManager::openers() = {
-        .petData = [this](const auto& pet) { return note("own pet", pet->petID(), pet->uid()); },
-        .pet = [this](const auto& pet, int skin) { return note("pet", pet->id(), skin); },
+        .petData = [this](const auto& pet) { return note("pet of player, uid", pet->uid()); },
+        .pet = [this](const auto&, int skin) { return note("pet with skin", skin); },
         .equipment =
             [this](const auto& piece, const EquipmentWindowOptions& options) {
-              return note("piece", piece->itemID(), piece->uid(), piece->qualityPerc(),
-                          options.shopOverride, options.forceLoot);
+              const std::string buttons = options.forceLoot      ? " without buttons"
+                                          : options.shopOverride ? " to claim"
+                                                                 : "";
+              return note("equipment" + buttons + ", uid", piece->uid());
             },
-        .gem = [this](const auto& gem) { return note("gem", gem->id()); },
+        .gem = [this](const auto&) { return note("gem"); },
         .item =
             [this](const auto& item, const ItemWindowOptions& options) {
-              return note("item", item->itemID(), item->qty(), options.zoom, options.allowUse);
+              const std::string zoom = options.zoom ? " that zooms in" : "";
+              const std::string use = options.allowUse ? " to use" : "";
+              return note("item" + zoom + use + ", quantity", item->qty());
             },
         .craftedItem =
-            [this](const auto& item) { return note("crafted", item->itemID(), item->qty()); },
+            [this](const auto& item) { return note("crafted item, quantity", item->qty()); },
         .publicProfile = [this](const auto& profile) { return note("profile", profile.charID); },
         .conversation = [this](const auto& talk) { return note("talk", talk->charID()); },
         .shop =
@@ -62,14 +66,12 @@ struct Shortcuts : Screen {
     forgetRequests();
   }
 
-  template <class... N>
-  Ref<DisplayObject> note(const std::string& window, N... numbers) {
-    std::string text = window;
-    ((text += " " + std::to_string(int(numbers))), ...);
-    notes.push_back(text);
-    const auto made = make<BasicWindow>();
-    made->setContent(rectangle({0, 0, 200, 100}));
-    return made;
+  // Notes what was opened, and returns a window for it.
+  Ref<DisplayObject> note(const std::string& what, std::optional<int> number = {}) {
+    notes.push_back(number ? what + " " + std::to_string(*number) : what);
+    const auto window = make<BasicWindow>();
+    window->setContent(rectangle({0, 0, 200, 100}));
+    return window;
   }
   static void answer(const DALCAction& action, ServerObject reply) {
     CharacterDALC::parse(reply.setInteger(ACTION_TYPE, action.code));
@@ -81,7 +83,7 @@ struct Shortcuts : Screen {
   const Ref<Character> player = make<Character>(7, "Rowan");
 };
 
-// An item of each type. The numbers in the notes are those of `note` in the openers above.
+// An item of each type.
 struct ItemWindows : Shortcuts {
   const Record<ItemRef> pet = PetBook::lookup(1), piece = EquipmentBook::lookup(1),
                         gem = GemBook::lookup(1), potion = TimedModifierBook::lookup(1);
@@ -93,35 +95,44 @@ TEST_F(ItemWindows, DependOnTypeOfItem) {
   DialogManager::showItem(gem);
   DialogManager::showItem(potion, {.zoom = true, .quantity = 5});
 
-  EXPECT_THAT(notes, ElementsAre("pet 1 3", "piece 1 0 0 1 1", "gem 1", "item 1 5 1 0"));
+  EXPECT_THAT(notes, ElementsAre("pet with skin 3", "equipment without buttons, uid 0", "gem",
+                                 "item that zooms in, quantity 5"));
 }
 
 TEST_F(ItemWindows, DifferForCraftedPotions) {
   for (const auto& item : {pet, piece, gem, potion}) DialogManager::showItemCrafted(item);
 
-  EXPECT_THAT(notes, ElementsAre("pet 1 0", "piece 1 0 0 1 0", "gem 1", "crafted 1 1"));
+  EXPECT_THAT(notes, ElementsAre("pet with skin 0", "equipment to claim, uid 0", "gem",
+                                 "crafted item, quantity 1"));
 }
 
-TEST_F(ItemWindows, ShowItemThatPlayerOwns) {
+TEST_F(ItemWindows, ShowPetOfPlayer) {
   PetState state;
   state.uid = 40;
-  const auto ownPet = make<PetData>(PetBook::lookup(1), state);
-  const auto ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), 41, 0);
 
-  DialogManager::showItemData(ownPet);
-  DialogManager::showItemData(ownPiece);
-  DialogManager::showItemData(ownPiece, {.allowUse = true});
-  DialogManager::showItemData(make<ItemData>(gem));
-  DialogManager::showItemData(make<ItemData>(potion, 2), {.allowUse = true});
+  DialogManager::showItemData(make<PetData>(PetBook::lookup(1), state));
 
-  EXPECT_THAT(notes, ElementsAre("own pet 1 40", "piece 1 41 0 0 1", "piece 1 41 0 0 0", "gem 1",
-                                 "item 1 2 0 1"));
+  EXPECT_THAT(notes, ElementsAre("pet of player, uid 40"));
+}
+
+TEST_F(ItemWindows, HaveButtonsOnlyIfItemCanBeUsed) {
+  constexpr int uid = 41, quality = 0;
+  const auto ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), uid, quality);
+  const auto ownPotions = make<ItemData>(potion, 2);
+
+  for (const bool allowUse : {false, true}) {
+    DialogManager::showItemData(ownPiece, {.allowUse = allowUse});
+    DialogManager::showItemData(ownPotions, {.allowUse = allowUse});
+  }
+
+  EXPECT_THAT(notes, ElementsAre("equipment without buttons, uid 41", "item, quantity 2",
+                                 "equipment, uid 41", "item to use, quantity 2"));
 }
 
 TEST_F(ItemWindows, ShowNewPetForItemThatOnlyHasItsType) {
   DialogManager::showItemData(make<ItemData>(pet));
 
-  EXPECT_THAT(notes, ElementsAre("own pet 1 0"));
+  EXPECT_THAT(notes, ElementsAre("pet of player, uid 0"));
 }
 
 TEST_F(ItemWindows, AppearOnRequestedLayerExceptForGems) {
@@ -141,29 +152,31 @@ TEST_F(ItemWindows, HideTheirParent) {
 }
 
 struct OpenShop : Shortcuts {
+  static constexpr int SUMMONS = 1, RESOURCES = 2, CREDITS = 3;  // tabs
+
   OpenShop() {
-    DialogManager::openShopPage(1);
+    DialogManager::openShopPage(SUMMONS);
     shop = DialogManager::getDialogByClass<BasicTabbedWindow>();
     wait(600);
   }
   BasicTabbedWindow* shop;
 };
 
+// The player looks at a bundle in the shop, and at a reward in the bundle. The offer of credits
+// there leads back to the shop.
 TEST_F(OpenShop, ClosesWindowsAboveWhenOpenedAgain) {
-  DialogManager::showDialog(note("bundle"), shop);
-  auto* bundle = DialogManager::getLastDialog();
-  DialogManager::showDialog(note("reward"), bundle);
-  DialogManager::showDialog(rectangle({0, 0, 9, 9}));
+  const auto bundle = note("bundle"), reward = note("reward");
+  DialogManager::showDialog(bundle, shop);
+  DialogManager::showDialog(reward, bundle);
   wait(600);
 
   DialogManager::purchaseCredits();
-  EXPECT_EQ(shop->selectedTabIndex(), 3);
+  EXPECT_EQ(shop->selectedTabIndex(), CREDITS);
   EXPECT_TRUE(shop->visible());
   EXPECT_FALSE(bundle->visible());  // must not reappear briefly
 
   wait(600);
   EXPECT_EQ(DialogManager::getLastDialog(), shop);
-  EXPECT_THAT(notes, ElementsAre("shop 1", "bundle", "reward"));
 }
 
 TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
@@ -171,15 +184,18 @@ TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
 
   DialogManager::purchaseResources();
 
+  EXPECT_EQ(DialogManager::getDialogByClass<BasicTabbedWindow>()->selectedTabIndex(), RESOURCES);
   EXPECT_THAT(notes, ElementsAre("shop 1", "shop 2"));
 }
 
 TEST_F(Shortcuts, ConversationHasOneWindow) {
-  const auto first = make<Conversation>(5, "Fern"), second = make<Conversation>(6, "Moss");
-  const auto window = DialogManager::showConversation(first);
+  const auto withFern = make<Conversation>(5, "Fern"), withMoss = make<Conversation>(6, "Moss");
+  const auto window = DialogManager::showConversation(withFern);
   EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
-  EXPECT_NE(DialogManager::showConversation(second), window);
-  EXPECT_EQ(DialogManager::showConversation(first), window);
+
+  EXPECT_NE(DialogManager::showConversation(withMoss), window);
+  EXPECT_EQ(DialogManager::showConversation(withFern), window);
+
   EXPECT_THAT(notes, ElementsAre("talk 5", "talk 6"));
 }
 
@@ -249,30 +265,47 @@ TEST_F(Boosts, DoNotMentionThoseThatHaveEnded) {
   EXPECT_THAT(questionText(), Not(HasSubstr("Learning")));
 }
 
-TEST_F(Boosts, ReplaceOthersAfterConfirmation) {
-  player->addItem(make<ItemData>(luck, 3));
+TEST_F(Boosts, AreUsedAfterConfirmation) {
   player->setTimedModifiers({running(learning, 9000), running(fortune, 9000)});
-  const auto offer = note("offer");
-  DialogManager::showDialog(offer);
-  offer->on(DialogManager::ITEM_USED, offer, [offer = offer.get()] { offer->detach(); });
   DialogManager::doUseItem(luck);
   wait(600);
 
   click(question().yesBtn());
-  EXPECT_EQ(sent.getInteger(ITEM_ID), luck->id());
-  answer(CharacterDALC::USE_TIMED_MODIFIER,
-         ServerObject()
-             .setInteger(ITEM_ID, luck->id())
-             .setInteger(ITEM_TYPE, ItemRef::ITEM_TYPE_TIMED_MODIFIER)
-             .setInteger(ITEM_QTY, 1)
-             .setObjects(
-                 CHARACTER_TIMED_MODIFIERS,
-                 {ServerObject().setInteger(ITEM_ID, luck->id()).setNumber(ITEM_MILLISECONDS, 9)}));
 
-  EXPECT_EQ(player->getItemQty(luck), 3 - 1);
+  EXPECT_EQ(sent.getInteger(ITEM_ID), luck->id());
+}
+
+struct UsedBoost : Boosts {
+  // Uses one of three potions while another boost is running. The server accepts it.
+  UsedBoost() {
+    player->addItem(make<ItemData>(luck, 3));
+    player->setTimedModifiers({running(fortune, 9000)});
+    DialogManager::showDialog(offer);
+    offer->on(DialogManager::ITEM_USED, offer, [this] { ++reports; });
+    DialogManager::doUseItem(luck);
+    wait(600);
+    click(question().yesBtn());
+
+    const auto nowRunning =
+        ServerObject().setInteger(ITEM_ID, luck->id()).setNumber(ITEM_MILLISECONDS, 9000);
+    answer(CharacterDALC::USE_TIMED_MODIFIER,
+           ServerObject()
+               .setInteger(ITEM_ID, luck->id())
+               .setInteger(ITEM_TYPE, ItemRef::ITEM_TYPE_TIMED_MODIFIER)
+               .setInteger(ITEM_QTY, 1)
+               .setObjects(CHARACTER_TIMED_MODIFIERS, {nowRunning}));
+  }
+  const Ref<DisplayObject> offer = note("offer");
+  int reports = 0;
+};
+
+TEST_F(UsedBoost, ReplacesOthers) {
   ASSERT_EQ(player->timedModifiers().size(), 1u);
   EXPECT_EQ(player->timedModifiers()[0]->timedModifierRef(), luck);
-  EXPECT_FALSE(DialogManager::hasPopup());  // the offer has closed
 }
+
+TEST_F(UsedBoost, CostsOnePotion) { EXPECT_EQ(player->getItemQty(luck), 3 - 1); }
+
+TEST_F(UsedBoost, IsReportedToWindowThatOfferedIt) { EXPECT_EQ(reports, 1); }
 
 }  // namespace

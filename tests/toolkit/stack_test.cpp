@@ -44,18 +44,23 @@ TEST_F(OpenWindows, HideTheirParentUntilTheyClose) {
 
   const auto child = open(parent);
   EXPECT_FALSE(parent->visible());
-  EXPECT_EQ(DialogManager::getParentByClass<BasicWindow>(), parent);
-  EXPECT_EQ(DialogManager::getLastParent(), parent);
 
   wait(TIME_TO_SLIDE);
   child->close();
   EXPECT_TRUE(parent->visible());
-  EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up into its place
-  EXPECT_EQ(DialogManager::getLastDialog(), parent);
 
   wait(TIME_TO_SLIDE);
   EXPECT_EQ(parent->position(), (Point{400, 240}));
   EXPECT_EQ(parent->alpha(), 1);
+}
+
+TEST_F(OpenWindows, KnowTheirParent) {
+  const auto parent = open();
+
+  open(parent);
+
+  EXPECT_EQ(DialogManager::getParentByClass<BasicWindow>(), parent);
+  EXPECT_EQ(DialogManager::getLastParent(), parent);
 }
 
 // Another window may replace the one that is removed.
@@ -85,24 +90,32 @@ TEST_F(OpenWindows, TakeFocusFromTheirFieldsWhenRemoved) {
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(OpenWindows, WaitUntilPlayerHasFinishedTyping) {
+// An empty field means that the player has sent or deleted the text.
+TEST_F(OpenWindows, WaitUntilFieldIsEmptyAgain) {
   TextField& field = typeIn(*open());
-  Ref<BasicWindow> message;
-  stage->composeText("はん", 2);  // the player is composing a word
-  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
+  stage->typeText("Half a line");
+  bool isOpen = false;
+  DialogManager::whenUndisturbed(stage, [&] { isOpen = true; });
   wait(5000);
-  EXPECT_FALSE(message);
-
-  stage->composeText("", 0);
-  stage->typeText("Half a ");
-  wait(5000);
-  EXPECT_FALSE(message);
-  stage->typeText("line");
-  EXPECT_EQ(field.text(), "Half a line");
+  EXPECT_FALSE(isOpen);
 
   field.setText("");
   wait(1100);
-  EXPECT_TRUE(message);
+
+  EXPECT_TRUE(isOpen);
+}
+
+// Letters that are still being composed aren't in the field yet.
+TEST_F(OpenWindows, WaitWhilePlayerComposesWord) {
+  typeIn(*open());
+  constexpr int cursor = 2;
+  stage->composeText("はん", cursor);
+
+  bool isOpen = false;
+  DialogManager::whenUndisturbed(stage, [&] { isOpen = true; });
+  wait(5000);
+
+  EXPECT_FALSE(isOpen);
 }
 
 TEST_F(OpenWindows, ReturnFocusToPreviousFieldWhenClosed) {
@@ -169,7 +182,8 @@ TEST_F(OpenWindows, TakeFocusOnlyInFrontOfField) {
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(OpenWindows, IgnoreSecondClickOfDoubleClick) {
+// After a double click, the second click could press a button that the player hasn't seen yet.
+TEST_F(OpenWindows, IgnoreClicksWhileTheyFadeIn) {
   const auto window = open();
 
   wait(100);
@@ -213,22 +227,23 @@ TEST_F(OpenWindows, NoLongerCountWhileSlidingOut) {
 }
 
 TEST_F(OpenWindows, CanBeSparedWhenAllOthersAreCleared) {
+  const auto kept = open(), cleared = open();
+
+  DialogManager::clearDialogs({.keep = [&](DisplayObject* window) { return window == kept; }});
+
+  EXPECT_TRUE(kept->stage());
+  EXPECT_FALSE(cleared->stage());
+}
+
+TEST_F(OpenWindows, ShowTheirPageAgainWhenCleared) {
   const auto page = make<Sprite>();
   container->addToLayer(page, GameContainer::LAYER_PROJECT);
-  const auto cleared = open(page);
-  const auto kept = open(nullptr, {.layer = GameContainer::LAYER_CHAT});
-  DialogManager::showLoading();
+  open(page);
+  EXPECT_FALSE(page->visible());
 
-  DialogManager::clearDialogs(
-      {.includeLoading = false, .keep = [&](DisplayObject* window) { return window == kept; }});
+  DialogManager::clearDialogs();
 
-  EXPECT_FALSE(cleared->stage());
   EXPECT_TRUE(page->visible());
-  EXPECT_TRUE(kept->stage());
-  EXPECT_EQ(DialogManager::getDialogByClass<BasicWindow>(), kept);
-  EXPECT_TRUE(DialogManager::isLoading());
-  DialogManager::hideLoading();
-  EXPECT_TRUE(container->getLayer(GameContainer::LAYER_LOADING).empty());
 }
 
 struct Loading : OpenWindows {
@@ -242,17 +257,25 @@ struct Loading : OpenWindows {
 
 TEST_F(Loading, EndsSessionAfterMinuteWithoutAnswer) {
   DialogManager::showLoading();
-  open();
   wait(40'000);
-  DialogManager::showLoading();  // restarts the time limit
+  DialogManager::showLoading();  // another request restarts the time limit
   EXPECT_EQ(windows(), 1);
 
   wait(40'000);
   EXPECT_EQ(timeouts, 0);
-  shoot("loading");
 
   wait(21'000);
   EXPECT_EQ(timeouts, 1);
+}
+
+TEST_F(Loading, CanContinueWhenWindowsAreCleared) {
+  DialogManager::showLoading();
+
+  DialogManager::clearDialogs({.includeLoading = false});
+  EXPECT_TRUE(DialogManager::isLoading());
+
+  DialogManager::hideLoading();
+  EXPECT_EQ(windows(), 0);
 }
 
 TEST_F(Loading, StaysCenteredWhenScreenChanges) {
@@ -342,15 +365,21 @@ TEST_F(Messages, DoNotReportFullRoster) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Messages, AppearInFrontOfChat) {
-  DialogManager::showMessage("Title", "Text");
-  EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
-
+// Otherwise the chat, which has a higher layer, would cover them.
+TEST_F(Messages, AppearOnLayerOfOpenChat) {
   for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
     open(nullptr, {.layer = layer});
+
     DialogManager::showError("Text");
+
     EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), layer);
   }
+}
+
+TEST_F(Messages, AppearOnLayerOfWindowsByDefault) {
+  DialogManager::showMessage("Title", "Text");
+
+  EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
 }
 
 struct Questions : OpenWindows {

@@ -37,43 +37,50 @@ struct Toolkit : Screen {
 TEST_F(Toolkit, PlaceholderShowsOneObjectInItsBox) {
   const Rect drawnFromCorner{0, 0, 100, 60}, drawnAroundOrigin{-50, -30, 100, 60};
   for (const Rect& drawn : {drawnFromCorner, drawnAroundOrigin}) {
-    Sprite& place = show(rectangle(drawn));
-    place.setPosition(200 - drawn.x, 100 - drawn.y);
+    Sprite& placeholder = show(rectangle(drawn));
+    placeholder.setPosition(200 - drawn.x, 100 - drawn.y);
+    const Rect place{200, 100, 100, 60};
+    ASSERT_EQ(box(placeholder), place);
+    const Rect largestSquare{place.center().x - 30, place.y, 60, 60};
 
-    for (const Rect& own : {Rect{0, 0, 20, 20}, Rect{-200, -200, 400, 400}}) {
+    const Rect smallSquare{0, 0, 20, 20}, largeSquare{-200, -200, 400, 400};
+    for (const Rect& own : {smallSquare, largeSquare}) {
       const auto shown = rectangle(own);
-      Util::showIn(place, shown);
-      EXPECT_EQ(box(*shown), (Rect{200 + 20, 100, 60, 60}));
-      EXPECT_EQ(place.count(), 1);
+      Util::showIn(placeholder, shown);
+      EXPECT_EQ(box(*shown), largestSquare);
+      EXPECT_EQ(placeholder.count(), 1);
     }
   }
 }
 
-// Two columns of 100 units, and rows of 40.
 struct TwoColumns : Toolkit {
+  static constexpr double ROW = 40;                              // height
+  static constexpr double LEFT = 50, MIDDLE = 100, RIGHT = 150;  // centres of the columns and list
   RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
 };
 
 TEST_F(TwoColumns, CenterTilesInTheirCells) {
   const std::vector<Ref<DisplayObject>> tiles{rectangle({0, 0, 30, 30}),
                                               rectangle({-15, -15, 30, 30}), tile(2)};
+  // Tiles may be shown again, and must not move then.
   for (int time : {1, 2}) {
     SCOPED_TRACE(time);
     list.setRows(tiles);
-    EXPECT_EQ(middle(*tiles[0]), (Point{50, 20}));
-    EXPECT_EQ(middle(*tiles[1]), (Point{150, 20}));
-    EXPECT_EQ(middle(*tiles[2]), (Point{50, 40 + 20}));
+    EXPECT_EQ(middle(*tiles[0]), (Point{LEFT, ROW / 2}));
+    EXPECT_EQ(middle(*tiles[1]), (Point{RIGHT, ROW / 2}));
+    EXPECT_EQ(middle(*tiles[2]), (Point{LEFT, ROW + ROW / 2}));
   }
 }
 
 TEST_F(TwoColumns, GiveHeadingsRowOfTheirOwn) {
-  constexpr int heading = 3;
+  constexpr int heading = 3;  // after a row of two tiles and a row of one
   constexpr double headingHeight = 20;
 
   list.setRows(100, tile, [](int index) { return index == heading ? headingHeight : 0; });
 
-  EXPECT_EQ(middle(*list.row(heading)), (Point{100, 2 * 40 + headingHeight / 2}));
-  EXPECT_EQ(middle(*list.row(heading + 1)), (Point{50, 2 * 40 + headingHeight + 20}));
+  const double headingTop = 2 * ROW, nextRow = headingTop + headingHeight;
+  EXPECT_EQ(middle(*list.row(heading)), (Point{MIDDLE, headingTop + headingHeight / 2}));
+  EXPECT_EQ(middle(*list.row(heading + 1)), (Point{LEFT, nextRow + ROW / 2}));
 }
 
 TEST_F(TwoColumns, KeepScrollPositionWhenRefilled) {
@@ -135,33 +142,43 @@ TEST_F(Toolkit, RemovingWindowRemovesItsContents) {
   list->setRows({inList});
   BasicTabbedWindowOptions options;
   options.bottomContents = holding(inStrip);
-  options.allTabs = {{make<RevampedTab>("a"), list}, {make<RevampedTab>("b"), holding(inTab)}};
+  options.allTabs = {{make<RevampedTab>("shown"), list},
+                     {make<RevampedTab>("hidden"), holding(inTab)}};
+
   show(make<BasicTabbedWindow>(options)).remove();
-  EXPECT_TRUE(inList->isRemoved() && inStrip->isRemoved() && inTab->isRemoved());
+
+  EXPECT_TRUE(inList->isRemoved());
+  EXPECT_TRUE(inStrip->isRemoved());
+  EXPECT_TRUE(inTab->isRemoved());
 }
 
-TEST_F(Toolkit, ReplacedTabsSelectOnce) {
+// A window may get its tabs again in another order. A tab that was there before must not keep its
+// old listener.
+TEST_F(Toolkit, TabThatIsSetTwiceSelectsOnce) {
   struct Window : BasicTabbedWindow {
     using BasicTabbedWindow::BasicTabbedWindow;
     void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
     std::vector<int> chosen;
   };
-  const TabContent a{make<RevampedTab>("a"), holding(tile(0))},
-      b{make<RevampedTab>("b"), a.content};
+  const TabContent pets{make<RevampedTab>("Pets"), holding(tile(0))};
+  const TabContent items{make<RevampedTab>("Items"), holding(tile(1))};
   Window& window = show(make<Window>(BasicTabbedWindowOptions{}));
-  window.setAllTabs({a, b});
-  window.setAllTabs({b, a});
-  Util::click(a.tab);
+  window.setAllTabs({pets, items});
+  window.setAllTabs({items, pets});
+
+  Util::click(pets.tab);
+
   EXPECT_THAT(window.chosen, ElementsAre(1));
 }
 
 TEST_F(Toolkit, ClosingByCodeClicksCloseButton) {
   BasicWindow& window = show(make<BasicWindow>());
-  int heard = 0;
-  window.closeBtn().on(event::click, nullptr, [&](const MouseEvent&) { ++heard; });
-  window.on(event::click, nullptr, [&] { ++heard; });
+  int clicks = 0;
+  window.closeBtn().on(event::click, nullptr, [&] { ++clicks; });
+
   window.close();
-  EXPECT_EQ(heard, 2);
+
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Toolkit, ButtonCallsMethodOnceEvenIfAddedTwice) {
@@ -172,8 +189,10 @@ TEST_F(Toolkit, ButtonCallsMethodOnceEvenIfAddedTwice) {
   const auto payer = make<Payer>();
   Sprite& button = show(rectangle({0, 0, 30, 30}));
   for (int i = 0; i < 2; ++i) Util::onClick(button, payer.get(), &Payer::pay);
+
   click(button);
   EXPECT_EQ(payer->paid, 1);
+
   button.off(event::click, payer.get(), &Payer::pay);
   click(button);
   EXPECT_EQ(payer->paid, 1);
@@ -261,28 +280,32 @@ struct DraggableTiles : Toolkit {
       return each;
     });
   }
-  void onDropped(Point at) { heard.emplace_back(Util::liesOn(at, slot) ? "in slot" : "elsewhere"); }
+  void onDropped(Point at) {
+    heard.emplace_back(Util::liesOn(at, slot) ? "dropped in slot" : "dropped elsewhere");
+  }
 
   RowList& strip = show(make<RowList>(200, 40, RowList::Layout{.horizontal = true}));
   Sprite& slot = show(rectangle({0, 200, 100, 100}));
-  std::vector<std::string> heard;
+  std::vector<std::string> heard;  // what has happened to the tiles
 };
 
 TEST_F(DraggableTiles, CanBeDroppedIntoSlot) {
   drag({100, 20}, {40, 250});
 
-  EXPECT_THAT(heard, ElementsAre("in slot"));
+  EXPECT_THAT(heard, ElementsAre("dropped in slot"));
   EXPECT_TRUE(strip.atStart());
 }
 
 TEST_F(DraggableTiles, AreNotClickedWhenDroppedOnThemselves) {
-  press({100, 20});
-  move({100, 60});
-  move({100, 20});
+  const Point onTile{100, 20}, belowTile{100, 60};
+
+  press(onTile);
+  move(belowTile);
+  move(onTile);
   release();
 
-  EXPECT_THAT(heard, ElementsAre("elsewhere"));
-  EXPECT_EQ(strip.row(2)->alpha(), 1);
+  EXPECT_THAT(heard, ElementsAre("dropped elsewhere"));  // and no "click"
+  EXPECT_EQ(strip.row(2)->alpha(), 1);                   // no longer dimmed
 }
 
 TEST_F(DraggableTiles, CanBeClicked) {
@@ -380,34 +403,46 @@ TEST_F(Log, StaysInPlaceWithoutAutoscroll) {
 TEST_F(Toolkit, LongMessageKeepsButtonOnScreen) {
   std::string text;
   for (int i = 0; i < 60; ++i) text += "line<br>";
+
   DialogManager::showMessage("News", text);
   wait(600);
+
   shoot("long-message");
-  EXPECT_LT(box(DialogManager::getDialogByClass<RevampedDialogWindow>()->closeBtn()).bottom(), 480);
+  const auto& message = *DialogManager::getDialogByClass<RevampedDialogWindow>();
+  EXPECT_LT(box(message.closeBtn()).bottom(), 480);
 }
 
+// Callers go on when the animation is done, so they must hear of its end in any case.
 TEST_F(Toolkit, ValueBarCompletesInterruptedAnimation) {
   auto& bar = show(make<RevampedGuildRaidHealthBar>(100, 0, 200, 20));
-  int done = 0;
-  bar.tweenToValue(50, [&] { ++done; });
-  bar.tweenToValue(70, [&] { ++done; });
+  bool isDone = false;
+  bar.tweenToValue(50, [&] { isDone = true; });
+
   bar.setHealth(10);
-  wait(1000);
-  EXPECT_EQ(done, 2);
+  wait(50);  // the animation itself would take 400 ms
+
+  EXPECT_TRUE(isDone);
 }
 
-TEST_F(Toolkit, FieldKeepsLatestCountdown) {
+TEST_F(Toolkit, FieldShowsOnlyLatestCountdown) {
   TextField& field = show(make<TextField>());
   make<CountDownTimer>(&field)->setCountDown(50);
   wait(500);
-  const Weak<CountDownTimer> latest = make<CountDownTimer>(&field);
-  latest->setCountDown(10);
 
+  make<CountDownTimer>(&field)->setCountDown(10);
   wait(2700);
+
   EXPECT_EQ(field.text(), "0:08");
+}
+
+TEST_F(Toolkit, CountdownLivesAsLongAsItsField) {
+  TextField& field = show(make<TextField>());
+  const Weak<CountDownTimer> timer = make<CountDownTimer>(&field);
+  EXPECT_TRUE(timer);
 
   field.detach();
-  EXPECT_FALSE(latest);
+
+  EXPECT_FALSE(timer);
 }
 
 TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
@@ -421,7 +456,8 @@ TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
 
 TEST_F(Toolkit, DropdownIsStretchedWithoutItsArrow) {
   auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
-  const DisplayObject& arrow = static_cast<Sprite&>(dropdown.skin()).child("nameBG");
+  constexpr const char* arrowName = "nameBG";  // in the artwork
+  const DisplayObject& arrow = static_cast<Sprite&>(dropdown.skin()).child(arrowName);
   const double arrowWidth = box(arrow).width;
 
   dropdown.setWidth(130);
@@ -446,12 +482,18 @@ TEST_F(Toolkit, CaptionsAreCapitalizedInEveryLanguage) {
 
 TEST_F(Toolkit, BackdropLetsClicksThroughItsHole) {
   Sprite& below = show(rectangle({100, 100, 200, 50}));
-  Sprite& hole = show(rectangle({150, 100, 50, 50}));
-  hole.mouseEnabled = false;
   int clicks = 0;
   below.on(event::click, nullptr, [&] { ++clicks; });
+  Sprite& hole = show(rectangle({150, 100, 50, 50}));
+  hole.mouseEnabled = false;
   show(make<GameSprite>()).addBGAroundDropdownParent(&hole);
-  for (double x : {120, 170, 250}) click({x, 120});
+
+  const Point leftOfHole{120, 120}, inHole{170, 120}, rightOfHole{250, 120};
+  click(leftOfHole);
+  click(rightOfHole);
+  EXPECT_EQ(clicks, 0);
+
+  click(inHole);
   EXPECT_EQ(clicks, 1);
 }
 

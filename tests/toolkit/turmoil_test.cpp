@@ -88,14 +88,15 @@ struct Turmoil : Screen {
 
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
   std::vector<Ref<DisplayObject>> all;
-  std::mt19937 source{7};
-  int budget = 0;
+  std::mt19937 source{7};  // always the same numbers, so that a failure can be repeated
+  int budget = 0;          // actions left in this round, because each can cause others
   const Ref<Sprite> handlers = make<Sprite>();  // owner of the event handlers
 };
 
 TEST_F(Turmoil, DisplayTreeStaysConsistent) {
+  constexpr int actionsPerRound = 20;
   for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
-    budget = 20;
+    budget = actionsPerRound;
     act();
     move({double(random(160)), double(random(160))});
     if (random(2)) stage->pressPointer();

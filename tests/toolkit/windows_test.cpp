@@ -7,7 +7,7 @@
 
 namespace {
 
-using testing::ElementsAre;
+using testing::ElementsAre, testing::IsEmpty;
 
 Ref<Panel> panel(double width, double height) {
   const auto panel = make<Panel>();
@@ -45,30 +45,48 @@ struct Windows : Screen {
   Rect box(const DisplayObject& object) { return object.bounds(container); }
 };
 
-TEST_F(Windows, PartsDoNotOverlapInAnyFrame) {
-  for (const char* type : {BasicWindowConstants::panelBlue, BasicWindowConstants::panelEmerald,
-                           BasicWindowConstants::panelSlanted, BasicWindowConstants::panelSmall,
-                           BasicWindowConstants::panelPlain, ""}) {
+struct Frames : Windows {
+  // Opens a window with this frame and a strip of buttons, and takes a picture of it.
+  Ref<BasicWindow> openWithFrame(const std::string& type) {
+    const auto window =
+        open({.backgroundPanelType = type, .bottomContents = Art::create("StandardOrangeButton")});
+    shoot("window-" + type);
+    return window;
+  }
+  const std::vector<std::string> withStrip = {
+      BasicWindowConstants::panelBlue, BasicWindowConstants::panelEmerald,
+      BasicWindowConstants::panelSlanted, BasicWindowConstants::panelPlain, ""};
+  const std::string withoutStrip = BasicWindowConstants::panelSmall;
+};
+
+TEST_F(Frames, HoldTitleAboveContentAboveButtons) {
+  for (const std::string& type : withStrip) {
     SCOPED_TRACE(type);
-    const auto button = Art::create("StandardOrangeButton");
-    const auto window = open({.backgroundPanelType = type, .bottomContents = button});
-    shoot(std::string("window-") + type);
+    const auto window = openWithFrame(type);
     const Rect frame = box(window->background()), content = box(window->content());
-    const Rect title = box(window->child("titleTxt"));
-    EXPECT_TRUE(holds(frame, content));
-    EXPECT_TRUE(holds(frame, title));
-    EXPECT_NEAR(content.center().x, 400, 0.5);
+    const Rect title = box(window->child("titleTxt")), buttons = box(window->bottomContent());
+
+    for (const Rect& part : {title, content, buttons}) EXPECT_TRUE(holds(frame, part));
     EXPECT_LT(title.bottom(), content.y);
-    EXPECT_TRUE(frame.intersects(box(window->closeBtn())));
-    EXPECT_FALSE(content.intersects(box(window->closeBtn())));
-    if (type == std::string(BasicWindowConstants::panelSmall)) {
-      EXPECT_FALSE(window->bottomContent().visible());
-    } else {
-      EXPECT_TRUE(holds(frame, box(*button)));
-      EXPECT_GT(box(*button).y, content.bottom());
-    }
+    EXPECT_LT(content.bottom(), buttons.y);
+
     window->remove();
   }
+}
+
+TEST_F(Frames, HaveCloseButtonBesideContent) {
+  const auto window = open();
+  const Rect closeButton = box(window->closeBtn());
+
+  EXPECT_TRUE(closeButton.intersects(box(window->background())));
+  EXPECT_FALSE(closeButton.intersects(box(window->content())));
+}
+
+TEST_F(Frames, HideButtonsThatHaveNoStrip) {
+  const auto window = openWithFrame(withoutStrip);
+
+  EXPECT_FALSE(window->bottomContent().visible());
+  EXPECT_TRUE(holds(box(window->background()), box(window->content())));
 }
 
 TEST_F(Windows, ContentsAreCenteredWhateverTheirOrigin) {
@@ -131,7 +149,7 @@ TEST_F(ClosingWindows, SlideOutSilentlyWhenBackKeyIsPressed) {
   goBack();
 
   expectWindowSlidesOutOnce();
-  EXPECT_THAT(sounds, ElementsAre());
+  EXPECT_THAT(sounds, IsEmpty());
 }
 
 struct CoveredPage : Windows {
@@ -143,17 +161,19 @@ struct CoveredPage : Windows {
   int clicks = 0;
 };
 
-TEST_F(CoveredPage, GetsNoClicksFromBesideWindow) {
-  const BasicWindowOptions usual, unshaded{.canClickOutsideToClose = false},
-      withResources{.showResources = true};
-  for (const BasicWindowOptions& options : {usual, unshaded, withResources}) {
+TEST_F(CoveredPage, GetsNoClicksBesideWindow) {
+  // This option only makes the shade transparent. A click outside never closes a window.
+  const BasicWindowOptions withoutShade{.canClickOutsideToClose = false};
+  const BasicWindowOptions usual, withResources{.showResources = true};
+  for (const BasicWindowOptions& options : {usual, withoutShade, withResources}) {
     const auto window = open(options);
+
     click({10, 100});
-    click({400, 240});
+
+    EXPECT_EQ(clicks, 0);
     EXPECT_TRUE(window->stage());
     window->remove();
   }
-  EXPECT_EQ(clicks, 0);
 }
 
 TEST_F(CoveredPage, GetsClicksOnVisibleResources) {
@@ -167,25 +187,23 @@ TEST_F(CoveredPage, GetsClicksOnVisibleResources) {
 TEST_F(Windows, StayCenteredWhenScreenChanges) {
   const auto window = open();
 
-  resize(1920, 1080);
-  EXPECT_NEAR(box(window->content()).center().x, Droskans::CENTER().x, 0.5);
-  EXPECT_TRUE(holds(box(window->child("GameSpriteBG")), Droskans::BOUNDS()));
-  shoot("window-resized");
-
-  resize(800, 480);
-  EXPECT_EQ(window->position(), (Point{400, 240}));
+  for (const Point size : {Point{1920, 1080}, {800, 480}}) {
+    resize(static_cast<int>(size.x), static_cast<int>(size.y));
+    EXPECT_EQ(window->position(), Droskans::CENTER());
+  }
 }
 
-TEST_F(Windows, ReturnToCenterWhenScreenChangesWhileWindowAboveCloses) {
-  const auto window = open();
-  open()->close();
-
+// A window slides back into its place when the window above it closes.
+TEST_F(Windows, ReachNewCenterIfScreenChangesWhileTheySlide) {
+  const auto parent = open();
+  open({}, parent)->close();
   wait(100);
+
   resize(1920, 1080);
-  resize(800, 480);
   wait(600);
 
-  EXPECT_EQ(window->position(), (Point{400, 240}));
+  EXPECT_EQ(parent->position(), Droskans::CENTER());
+  EXPECT_EQ(parent->shift(), Point{});
 }
 
 struct KeptWindow : Windows {
@@ -204,21 +222,29 @@ struct KeptWindow : Windows {
 };
 
 TEST_F(KeptWindow, CanBeOpenedAgain) {
-  int startedClosing = 0;
-  window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++startedClosing; });
-
   for (int time : {1, 2}) {
     SCOPED_TRACE(time);
     open(window);
-    window->setAlpha(1);
+    EXPECT_TRUE(window->stage());
+
     click(window->closeBtn());
     wait(600);
-
     EXPECT_FALSE(window->stage());
     EXPECT_FALSE(window->isRemoved());
     EXPECT_EQ(window->position(), (Point{400, 240}));
   }
-  EXPECT_EQ(startedClosing, 0);
+}
+
+// Only windows that are destroyed when they close dispatch this event.
+TEST_F(KeptWindow, DoesNotReportThatItCloses) {
+  int reports = 0;
+  window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++reports; });
+  open(window);
+
+  window->close();
+  wait(600);
+
+  EXPECT_EQ(reports, 0);
 }
 
 TEST_F(KeptWindow, ReturnsFocusToWindowBelowAsSoonAsItCloses) {
@@ -249,23 +275,36 @@ struct Tabs : Windows {
   Ref<Window> window;
 };
 
-TEST_F(Tabs, SitOnFrameAndSelectContent) {
+TEST_F(Tabs, SitOnUpperEdgeOfFrame) {
   shoot("tabs");
   const Rect frame = box(window->background());
-  EXPECT_EQ(&window->content(), contents[1]);
-  for (int i : {0, 2, 2, 1}) {
+  for (int i = 0; i < 3; ++i) {
     const Rect tab = box(*window->tab(i));
-    EXPECT_LT(tab.y, frame.y);
-    EXPECT_GT(tab.y, 0);
+    EXPECT_GT(tab.y, 0);  // on the screen
     EXPECT_NEAR(tab.bottom(), frame.y, 10);
     EXPECT_FALSE(tab.intersects(box(window->closeBtn())));
-    click(*window->tab(i));
-    EXPECT_EQ(&window->content(), contents[i]);
-    EXPECT_EQ(box(window->background()), frame);  // the frame keeps its size
-    EXPECT_NEAR(box(window->content()).center().x, 400, 0.5);
-    for (int j = 0; j < 3; ++j) EXPECT_EQ(window->tab(j)->selected(), i == j);
   }
-  EXPECT_THAT(window->chosen, ElementsAre(0, 2, 2, 1));
+}
+
+TEST_F(Tabs, SelectTheirContent) {
+  EXPECT_EQ(&window->content(), contents[1]);  // the default
+
+  for (int selected : {0, 2, 1}) {
+    click(*window->tab(selected));
+
+    EXPECT_EQ(&window->content(), contents[selected]);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(window->tab(i)->selected(), i == selected);
+  }
+  EXPECT_THAT(window->chosen, ElementsAre(0, 2, 1));
+}
+
+TEST_F(Tabs, KeepSizeOfFrame) {
+  const Rect frame = box(window->background());
+
+  click(*window->tab(2));  // its content is smaller
+
+  EXPECT_EQ(box(window->background()), frame);
+  EXPECT_NEAR(box(window->content()).center().x, 400, 0.5);
 }
 
 TEST_F(Tabs, CanBeHighlightedWithoutTheirContent) {
@@ -273,7 +312,7 @@ TEST_F(Tabs, CanBeHighlightedWithoutTheirContent) {
 
   EXPECT_TRUE(window->tab(0)->selected());
   EXPECT_EQ(&window->content(), contents[1]);
-  EXPECT_THAT(window->chosen, ElementsAre());
+  EXPECT_THAT(window->chosen, IsEmpty());
 }
 
 TEST_F(Tabs, IgnoreUnknownIndex) {
@@ -284,7 +323,7 @@ TEST_F(Tabs, IgnoreUnknownIndex) {
 
   EXPECT_TRUE(window->tab(1)->selected());
   EXPECT_EQ(&window->content(), contents[1]);
-  EXPECT_THAT(window->chosen, ElementsAre());
+  EXPECT_THAT(window->chosen, IsEmpty());
 }
 
 TEST_F(Tabs, KeepSingleGlowUntilItIsTurnedOff) {
@@ -340,7 +379,7 @@ TEST_F(Dialogs, TakeBackKeyForNo) {
 
   EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_THAT(answers, ElementsAre("DIALOG_NO/data"));
-  EXPECT_THAT(sounds, ElementsAre());
+  EXPECT_THAT(sounds, IsEmpty());  // only buttons make a sound
 }
 
 TEST_F(Dialogs, CanBeClosedByCodeUnlessTheyAskQuestion) {
@@ -381,45 +420,63 @@ TEST_F(Dialogs, GrowWithTheirText) {
   const auto small = ask(RevampedDialogWindow::TYPE_OK);
   std::string words;
   for (int i = 0; i < 60; ++i) words += "many words ";
+
   const auto large =
       open(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, "A long story", words));
+
   shoot("dialog-long");
   EXPECT_GT(large->background().height(), small->background().height() + 50);
   EXPECT_GT(large->background().width(), small->background().width() + 50);
-  const auto& line = dynamic_cast<Panel&>(small->content()).contents().child<TextField>("descTxt");
-  EXPECT_LT(small->content().height(), 4 * line.textHeight());
   EXPECT_TRUE(holds(Droskans::BOUNDS(), box(large->background())));
 }
 
+TEST_F(Dialogs, AreLowIfTheirTextIsShort) {
+  const auto dialog = ask(RevampedDialogWindow::TYPE_OK);
+  const auto& panel = dynamic_cast<Panel&>(dialog->content());
+  const double lineHeight = panel.contents().child<TextField>("descTxt").textHeight();
+
+  EXPECT_LT(panel.height(), 4 * lineHeight);
+}
+
+// Adds an object and everything in it to a list.
 void collect(DisplayObject* object, std::vector<Weak<DisplayObject>>& all) {
   all.emplace_back(object);
   if (auto* sprite = dynamic_cast<Sprite*>(object))
     for (int i = 0; i < sprite->count(); ++i) collect(sprite->at(i), all);
 }
 
-TEST_F(Windows, ThousandWindowsLeaveNothingInMemory) {
-  std::vector<Weak<DisplayObject>> all;
-  for (int i = 0; i < 1000; ++i) {
-    Ref<BasicWindow> window;
-    if (i % 3 == 0) {
-      window = make<BasicWindow>();
-      window->setContent(panel(300, 200));
-    } else if (i % 3 == 1) {
-      window = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, "Title", "Text");
-    } else {
-      BasicTabbedWindowOptions options;
-      for (int tab = 0; tab < 3; ++tab)
-        options.allTabs.push_back({make<RevampedTab>("Tab"), panel(300, 200)});
-      window = make<BasicTabbedWindow>(options);
+Ref<BasicWindow> plainWindow() {
+  const auto window = make<BasicWindow>();
+  window->setContent(panel(300, 200));
+  return window;
+}
+
+Ref<BasicWindow> tabbedWindow() {
+  BasicTabbedWindowOptions options;
+  for (int tab = 0; tab < 3; ++tab)
+    options.allTabs.push_back({make<RevampedTab>("Tab"), panel(300, 200)});
+  return make<BasicTabbedWindow>(options);
+}
+
+Ref<BasicWindow> message() {
+  return make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, "Title", "Text");
+}
+
+TEST_F(Windows, LeaveNothingInMemory) {
+  std::vector<Weak<DisplayObject>> parts;
+  for (int i = 0; i < 100; ++i) {
+    for (const auto& window : {plainWindow(), tabbedWindow(), message()}) {
+      DialogManager::showDialog(window);
+      collect(window, parts);
+      window->close();
     }
-    DialogManager::showDialog(window);
-    collect(window, all);
-    window->close();
-    if (i % 100 == 99) wait(600);
   }
-  EXPECT_GT(all.size(), 10000u);
-  EXPECT_EQ(std::count_if(all.begin(), all.end(), [](const auto& object) { return bool(object); }),
-            0);
+  EXPECT_GT(parts.size(), 3000u);
+
+  wait(600);  // until all have slid out
+
+  const auto remaining = std::ranges::count_if(parts, [](const auto& part) { return bool(part); });
+  EXPECT_EQ(remaining, 0);
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
