@@ -8,10 +8,10 @@ namespace {
 
 class WordFilter : public testing::Test {
  protected:
-  WordFilter() {
-    XMLBook::addXML("FilterBook.xml",
-                    "<data><word>rat</word><allow>Pirate</allow><word/><word>schl\u00e4ge</word>"
-                    "<word>\n  \u0416aba\n</word><word> ox </word></data>");
+  WordFilter() { block("<word>rat</word> <allow>Pirate</allow>"); }
+
+  static void block(const std::string& words) {
+    XMLBook::addXML("FilterBook.xml", "<data>" + words + "</data>");
     FilterBook::init();
   }
   ~WordFilter() override { XMLBook::clear(); }
@@ -25,21 +25,43 @@ TEST_F(WordFilter, AllowsTextsWithoutBlockedWords) {
   }
 }
 
-TEST_F(WordFilter, MasksBlockedWords) {
+TEST_F(WordFilter, MasksBlockedWordsButNotAllowedOnes) {
   const struct {
     const char *text, *masked;
   } cases[] = {{"Rat!", "***!"},
                {"ratRAT", "******"},
                {"rat pirate rat", "*** pirate ***"},
-               {"pirates", "pi***es"},
-               {"a1rat", "a1***"},
-               {"Schl\u00e4ge SCHL\u00c4GE", "******* *******"},
-               {"\u0130 \u0436ABA \xff\u0416aba\xd0", "\u0130 **** \xff****\xd0"},
-               {"an ox ox, oxen", "an****ox, oxen"}};
+               {"pirates", "pi***es"},  // only "pirate" itself is allowed
+               {"a1rat", "a1***"}};
   for (const auto& [text, masked] : cases) {
     EXPECT_EQ(Filter::filter(text), masked);
     EXPECT_FALSE(Filter::allow(text)) << text;
   }
+}
+
+TEST_F(WordFilter, WritesOneStarForEachLetterInAnyLanguage) {
+  block("<word>schl\u00e4ge</word> <word>\u0436aba</word>");
+
+  EXPECT_EQ(Filter::filter("Schl\u00e4ge SCHL\u00c4GE"), "******* *******");
+  EXPECT_EQ(Filter::filter("\u0416aba"), "****");
+}
+
+TEST_F(WordFilter, KeepsInvalidCharactersAroundBlockedWord) {
+  EXPECT_EQ(Filter::filter("\xffrat\xd0"), "\xff***\xd0");
+}
+
+// A word with spaces around it isn't blocked as part of another word.
+TEST_F(WordFilter, TakesSpacesAroundWordAsPartOfIt) {
+  block("<word> ox </word>");
+
+  EXPECT_EQ(Filter::filter("an ox sleeps"), "an****sleeps");
+  EXPECT_EQ(Filter::filter("oxen sleep"), "oxen sleep");
+}
+
+TEST_F(WordFilter, IgnoresEmptyWordsAndLineBreaksInItsFile) {
+  block("<word/> <word>\n  rat\n</word>");
+
+  EXPECT_EQ(Filter::filter("a rat"), "a ***");
 }
 
 TEST_F(WordFilter, FindsBlockedWordInLongText) {

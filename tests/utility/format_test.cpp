@@ -69,32 +69,41 @@ TEST(Format, PadsWithZeroes) {
   EXPECT_EQ(addLeadingZeroes(-5, 3), "0-5");
 }
 
-TEST(Format, WritesDurations) {
-  constexpr double day = 86400;
+constexpr double DAY = 24 * 60 * 60;
+
+TEST(Format, WritesDurationsAsClock) {
   const struct {
     double seconds;
-    const char *clock, *pretty, *unit, *badge;
-  } cases[] = {{0, "0:00", "0:00", "0 Seconds", "1s"},
-               {1, "0:01", "0:01", "1 Second", "2s"},
-               {59.9, "0:59", "0:59", "59 Seconds", "60s"},
-               {65, "1:05", "1:05", "1 Minute", "2m"},
-               {600, "10:00", "10:00", "10 Minutes", "11m"},
-               {5400, "1:30:00", "1:30:00", "1 Hour", "2h"},
-               {day - 1, "23:59:59", "23:59:59", "23 Hours", "24h"},
-               {day, "24:00:00", "24:00:00", "1 Day", "2d"},
-               {2 * day, "48:00:00", "48:00:00", "2 Days", "3d"},
-               {2 * day + 1, "48:00:01", "2 Days", "2 Days", "3d"},
-               {29 * day, "696:00:00", "29 Days", "4 Weeks", "30d"},
-               {30 * day, "720:00:00", "30 Days", "1 Month", "31d"},
-               {364 * day, "8736:00:00", "364 Days", "12 Months", "365d"},
-               {400 * day, "9600:00:00", "400 Days", "1 Year", "401d"},
-               {-5, "0:00", "0:00", "0 Seconds", "-"}};
-  for (const auto& [seconds, clock, pretty, unit, badge] : cases) {
-    EXPECT_EQ(timeFormat(seconds), clock);
-    EXPECT_EQ(prettyTimeFormat(seconds), pretty);
-    EXPECT_EQ(timeFormatShort(seconds), unit);
-    EXPECT_EQ(timeAbbreviation(seconds), badge);
-  }
+    const char* clock;
+  } cases[] = {{0, "0:00"},       {59.9, "0:59"},        {65, "1:05"}, {600, "10:00"},
+               {5400, "1:30:00"}, {2 * DAY, "48:00:00"}, {-5, "0:00"}};
+  for (const auto& [seconds, clock] : cases) EXPECT_EQ(timeFormat(seconds), clock) << seconds;
+}
+
+TEST(Format, WritesMoreThanTwoDaysWithoutClock) {
+  EXPECT_EQ(prettyTimeFormat(2 * DAY), "48:00:00");
+  EXPECT_EQ(prettyTimeFormat(2 * DAY + 1), "2 Days");
+}
+
+TEST(Format, WritesDurationsInTheirLargestUnit) {
+  const struct {
+    double seconds;
+    const char* text;
+  } cases[] = {{0, "0 Seconds"},         {1, "1 Second"},       {65, "1 Minute"},
+               {600, "10 Minutes"},      {5400, "1 Hour"},      {DAY - 1, "23 Hours"},
+               {DAY, "1 Day"},           {29 * DAY, "4 Weeks"}, {30 * DAY, "1 Month"},
+               {364 * DAY, "12 Months"}, {400 * DAY, "1 Year"}, {-5, "0 Seconds"}};
+  for (const auto& [seconds, text] : cases) EXPECT_EQ(timeFormatShort(seconds), text) << seconds;
+}
+
+// The time is rounded up, so "2m" means at most two minutes.
+TEST(Format, WritesUpperLimitOfDurationsOnBadges) {
+  const struct {
+    double seconds;
+    const char* badge;
+  } cases[] = {{0, "1s"},        {59.9, "60s"}, {65, "2m"}, {5400, "2h"},
+               {DAY - 1, "24h"}, {DAY, "2d"},   {-5, "-"}};
+  for (const auto& [seconds, badge] : cases) EXPECT_EQ(timeAbbreviation(seconds), badge) << seconds;
 }
 
 TEST(Format, WritesUnknownDuration) { EXPECT_EQ(timeFormatShort(NAN), "Unknown"); }

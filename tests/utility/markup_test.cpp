@@ -7,21 +7,33 @@
 
 using namespace Util;
 
-TEST(Descriptions, AreExpandedToColouredText) {
-  const auto green = [](const std::string& text) {
-    return "<font color='#008D00'>" + text + "</font>";
-  };
-  const std::pair<std::string, std::string> cases[] = {
-      {"plain", "plain"},
-      {"^two^ and ^more^", green("two") + " and " + green("more")},
-      {"Deals *attack*150*attack* or *magic*20*magic*",
-       "Deals " + green("150") + " or " + green("20")},
-      {"a ^ alone *attack*1*attack*", "a ^ alone *attack*1*attack*"},
-      {"*ATTACK*1*ATTACK* [x]", "*ATTACK*1*ATTACK* [x]"},
-      {"no [such type]", "no such type"},
-      {"[^a^]", green("a")}};
-  for (const auto& [text, expanded] : cases)
-    EXPECT_EQ(parseString(text, nullptr, Ground::light), expanded);
+static std::string green(const std::string& text) {
+  return "<font color='#008D00'>" + text + "</font>";
+}
+
+static std::string expanded(const std::string& description) {
+  return parseString(description, nullptr, Ground::light);
+}
+
+TEST(Descriptions, HighlightWordsBetweenCarets) {
+  EXPECT_EQ(expanded("^two^ and ^more^"), green("two") + " and " + green("more"));
+}
+
+// The marks contain a percentage of the pet's attack or magic. Without a pet, it is shown itself.
+TEST(Descriptions, HighlightValuesOfSkills) {
+  EXPECT_EQ(expanded("Deals *attack*150*attack* or *magic*20*magic*"),
+            "Deals " + green("150") + " or " + green("20"));
+}
+
+TEST(Descriptions, LoseBracketsAroundUnknownPetTypes) {
+  EXPECT_EQ(expanded("no [such type]"), "no such type");
+  EXPECT_EQ(expanded("[^a^]"), green("a"));
+}
+
+// A single caret or a mark in capitals is a mistake. No mark is replaced after it.
+TEST(Descriptions, StayUnchangedAfterMistake) {
+  for (const char* text : {"a ^ alone *attack*1*attack*", "*ATTACK*1*ATTACK* [x]"})
+    EXPECT_EQ(expanded(text), text);
 }
 
 TEST(Descriptions, AreBrighterOnDarkGround) {

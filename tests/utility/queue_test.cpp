@@ -11,8 +11,6 @@ namespace {
 
 class Queues : public ::testing::Test {
  protected:
-  static constexpr bool START = true;
-
   Queues() {
     queue_->on(event::complete, nullptr, [this] { log_ += "complete"; });
   }
@@ -20,6 +18,11 @@ class Queues : public ::testing::Test {
   // Returns a step that writes its name to the log and lasts for some time.
   QueueObject step(const std::string& name, double seconds = 0) {
     return {[this, name] { log_ += name + " "; }, seconds};
+  }
+
+  void insertAndStart(QueueObject step) {
+    constexpr bool start = true;
+    queue_->insert(std::move(step), start);
   }
 
   std::string log_;
@@ -39,7 +42,7 @@ TEST_F(Queues, WaitUntilStarted) {
 TEST_F(Queues, RunStepsInOrderAndCompleteAfterLastOne) {
   queue_->insert(step("first", 0.5));
   queue_->insert(step("second"));
-  queue_->insert(step("third", 1), START);
+  insertAndStart(step("third", 1));
   EXPECT_EQ(log_, "first ");
 
   Loop::step(600);
@@ -50,8 +53,8 @@ TEST_F(Queues, RunStepsInOrderAndCompleteAfterLastOne) {
 }
 
 TEST_F(Queues, GoOnWithStepAddedWhileRunning) {
-  queue_->insert(step("first", 0.5), START);
-  queue_->insert(step("second"), START);
+  insertAndStart(step("first", 0.5));
+  insertAndStart(step("second"));
   EXPECT_EQ(log_, "first ");
 
   Loop::step(600);
@@ -60,7 +63,7 @@ TEST_F(Queues, GoOnWithStepAddedWhileRunning) {
 }
 
 TEST_F(Queues, FinishRunningStepWhenPaused) {
-  queue_->insert(step("first", 0.5), START);
+  insertAndStart(step("first", 0.5));
   queue_->insert(step("second"));
   queue_->setPaused(true);
   Loop::step(1000);
@@ -72,7 +75,7 @@ TEST_F(Queues, FinishRunningStepWhenPaused) {
 }
 
 TEST_F(Queues, FinishRunningStepWhenCleared) {
-  queue_->insert(step("first", 0.5), START);
+  insertAndStart(step("first", 0.5));
   queue_->insert(step("second"));
 
   queue_->clear();

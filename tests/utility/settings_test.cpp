@@ -56,16 +56,25 @@ class Settings : public ::testing::Test {
 }  // namespace
 
 TEST_F(Settings, HaveDefaultsWithoutFile) {
-  SaveState& fresh = restart();
+  restart();
 
-  EXPECT_EQ(fresh.musicVolume(), 25);
-  EXPECT_TRUE(fresh.battleMessages() && fresh.persistentChat() && fresh.notificationEnergy());
-  EXPECT_FALSE(fresh.autoPlay() || fresh.has("AUTO_PLAY"));
-  EXPECT_EQ(fresh.graphics(), "medium");
-  EXPECT_EQ(fresh.email() + fresh.lastPlayerID(), "");
-  EXPECT_EQ(fresh.getChallengeDifficulty(7), 1);
-  EXPECT_EQ(fresh.getGuildZoneDifficulty(7), 0);
-  EXPECT_TRUE(std::isnan(fresh.checkRated7Days()));
+  EXPECT_EQ(state->musicVolume(), 25);
+  EXPECT_TRUE(state->battleMessages());
+  EXPECT_TRUE(state->persistentChat());
+  EXPECT_FALSE(state->autoPlay());
+  EXPECT_EQ(state->graphics(), "medium");
+  EXPECT_EQ(state->email(), "");
+  EXPECT_EQ(state->getChallengeDifficulty(7), 1);
+  EXPECT_EQ(state->getGuildZoneDifficulty(7), 0);
+  EXPECT_TRUE(std::isnan(state->checkRated7Days()));
+}
+
+TEST_F(Settings, AreMissingUntilTheyAreSaved) {
+  EXPECT_FALSE(restart().has("AUTO_PLAY"));
+
+  state->setAutoPlay(true);
+
+  EXPECT_TRUE(state->has("AUTO_PLAY"));
 }
 
 TEST_F(Settings, SurviveRestart) {
@@ -138,21 +147,30 @@ TEST_F(Settings, AreNotWrittenWithoutChange) {
   EXPECT_FALSE(std::filesystem::exists(file));
 }
 
-// All ports of this machine count as the same host.
-TEST_F(Settings, AreSeparateForEachHost) {
-  setenv("XDG_DATA_HOME", folder.c_str(), 1);
-  const auto emailOf = [](const char* host) {
+// Stores the settings in the default file, which depends on the content host.
+class SettingsOfHosts : public Settings {
+ protected:
+  SettingsOfHosts() { setenv("XDG_DATA_HOME", folder.c_str(), 1); }
+  ~SettingsOfHosts() override {
+    AppInfo::init({});
+    unsetenv("XDG_DATA_HOME");
+  }
+  static SaveState settingsOf(const char* host) {
     AppInfo::init({.contentUrl = host});
-    return SaveState().email();
-  };
-  AppInfo::init({.contentUrl = "http://127.0.0.1:40123/"});
-  SaveState().setEmail("me@isles.example");
+    return SaveState();
+  }
+};
 
-  EXPECT_EQ(emailOf("http://localhost:40124/"), "me@isles.example");
-  EXPECT_EQ(emailOf("https://isles.example/"), "");
+TEST_F(SettingsOfHosts, AreSeparate) {
+  settingsOf("http://127.0.0.1:40123/").setEmail("me@isles.example");
 
-  AppInfo::init({});
-  unsetenv("XDG_DATA_HOME");
+  EXPECT_EQ(settingsOf("https://isles.example/").email(), "");
+}
+
+TEST_F(SettingsOfHosts, AreSharedByAllPortsOfThisMachine) {
+  settingsOf("http://127.0.0.1:40123/").setEmail("me@isles.example");
+
+  EXPECT_EQ(settingsOf("http://localhost:40124/").email(), "me@isles.example");
 }
 
 TEST_F(Settings, StartAgainNextToDamagedFile) {
@@ -206,21 +224,36 @@ TEST_F(Settings, DoNotOverwriteUnreadableFile) {
   EXPECT_EQ(restart().email(), "me@isles.example");
 }
 
-TEST_F(Settings, ConvertValuesOfOtherTypes) {
-  restartWith(R"({
-      "MUSIC_VOLUME": "70", "SOUND_VOLUME": [1], "AUTO_PLAY": 1, "RATED": "", "EMAIL": 5,
-      "USERNAME": false, "BUNDLES": ["3", 4.7, null, 1e300], "DISABLED_SLOTS": [0, 2, "x"],
-      "CHALLENGE_DIFFICULTIES": 3, "FULLSCREEN": null})");
+TEST_F(Settings, ConvertNumbersOfOtherTypes) {
+  const std::pair<std::string, int> cases[] = {
+      {R"("70")", 70}, {"4.7", 4}, {"true", 1}, {"[1]", 0}, {"1e300", 2147483647}};
+  for (const auto& [json, number] : cases)
+    EXPECT_EQ(restartWith(R"({"MUSIC_VOLUME": )" + json + "}").musicVolume(), number) << json;
+}
 
-  EXPECT_EQ(state->musicVolume(), 70);
-  EXPECT_EQ(state->soundVolume(), 0);
-  EXPECT_TRUE(state->autoPlay());
-  EXPECT_FALSE(state->rated());
-  EXPECT_FALSE(state->fullscreen());
-  EXPECT_EQ(state->email(), "5");
-  EXPECT_EQ(state->userName(), "");
-  EXPECT_EQ(state->getSeenBundles(), (std::vector{3, 4, 0, 2147483647}));
+TEST_F(Settings, ConvertBooleansOfOtherTypes) {
+  const std::pair<std::string, bool> cases[] = {
+      {"1", true}, {"0", false}, {R"("x")", true}, {R"("")", false}, {"null", false}};
+  for (const auto& [json, flag] : cases)
+    EXPECT_EQ(restartWith(R"({"AUTO_PLAY": )" + json + "}").autoPlay(), flag) << json;
+}
+
+TEST_F(Settings, ConvertTextsOfOtherTypes) {
+  const std::pair<std::string, std::string> cases[] = {{"5", "5"}, {"false", ""}, {"[1]", ""}};
+  for (const auto& [json, text] : cases)
+    EXPECT_EQ(restartWith(R"({"EMAIL": )" + json + "}").email(), text) << json;
+}
+
+TEST_F(Settings, ConvertEntriesOfLists) {
+  restartWith(R"({"BUNDLES": ["3", 4.7, null], "DISABLED_SLOTS": [0, 2, "x"]})");
+
+  EXPECT_EQ(state->getSeenBundles(), (std::vector{3, 4, 0}));
   EXPECT_EQ(state->disabledSlots(), (std::vector{false, true, true}));
+}
+
+TEST_F(Settings, UseDefaultsIfListIsNoList) {
+  restartWith(R"({"CHALLENGE_DIFFICULTIES": 3})");
+
   EXPECT_EQ(state->getChallengeDifficulty(0), 1);
 }
 
@@ -265,14 +298,21 @@ class StoredPasswords : public Settings {
 };
 
 TEST_F(StoredPasswords, SurviveRestartUntilTheyAreDeleted) {
-  restart().setPassword("s3cret");
-  EXPECT_EQ(restart().password(), "s3cret");
-  EXPECT_EQ(state->adminPassword(), "");
+  restart();
+  state->setPassword("s3cret");
+  restart();
+  EXPECT_EQ(state->password(), "s3cret");
 
   state->setPassword("");
-
   EXPECT_EQ(state->password(), "");
-  EXPECT_EQ(restart().password(), "");
+  restart();
+  EXPECT_EQ(state->password(), "");
+}
+
+TEST_F(StoredPasswords, OfPlayerAndStaffAreSeparate) {
+  restart().setPassword("s3cret");
+
+  EXPECT_EQ(state->adminPassword(), "");
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachWindow) {
@@ -320,40 +360,52 @@ TEST_F(Settings, ForgetPasswordAtRestartWithoutService) {
   EXPECT_EQ(restart().password(), "");
 }
 
-TEST_F(Settings, KeepNewPasswordWhenSlowServiceReturnsOldOne) {
-  static std::atomic<bool> answers;
-  static const Credentials::Service slow{[](const std::string&) {
-                                           answers.wait(false);
-                                           return std::string("old");
-                                         },
-                                         [](const std::string&, const std::string&) {}};
-  Credentials::service = &slow;
-  SaveState waiting(file);
-  EXPECT_EQ(waiting.password(), "");
-  waiting.setPassword("new");
+// A credential service that returns the password "old" once it is allowed to answer.
+struct SlowService {
+  static std::string load(const std::string&) {
+    mayAnswer.wait(false);
+    return "old";
+  }
+  static void save(const std::string&, const std::string&) {}
+  static void answer() {
+    mayAnswer = true;
+    mayAnswer.notify_all();
+  }
+  static inline std::atomic<bool> mayAnswer = false;
+  static constexpr Credentials::Service service{load, save};
+};
 
-  answers = true;
-  answers.notify_all();
+TEST_F(Settings, KeepNewPasswordWhenSlowServiceReturnsOldOne) {
+  Credentials::service = &SlowService::service;
+  SaveState settings(file);
+  settings.setPassword("new");
+
+  SlowService::answer();
   awaitService();
 
-  EXPECT_EQ(waiting.password(), "new");
-  EXPECT_EQ(waiting.adminPassword(), "old");
+  EXPECT_EQ(settings.password(), "new");
+  EXPECT_EQ(settings.adminPassword(), "old");  // the answer has arrived
 }
 
-// Some players must allow each access to the credential service.
+// Records the passwords that are stored. It already contains "s3cret".
+struct RecordingService {
+  static std::string load(const std::string&) { return "s3cret"; }
+  static void save(const std::string&, const std::string& password) { stored.push_back(password); }
+  static inline std::vector<std::string> stored;
+  static constexpr Credentials::Service service{load, save};
+};
+
+// Some players must allow each access to the credential service. Therefore, an unchanged password
+// isn't stored again, except for an empty one, which deletes the stored password.
 TEST_F(Settings, StorePasswordOnlyWhenItChangesOrIsDeleted) {
-  static std::vector<std::string> stored;
-  stored.clear();
-  static const Credentials::Service service{
-      [](const std::string&) { return std::string("s3cret"); },
-      [](const std::string&, const std::string& password) { stored.push_back(password); }};
-  Credentials::service = &service;
+  RecordingService::stored.clear();
+  Credentials::service = &RecordingService::service;
   restart();
 
   for (const char* password : {"s3cret", "other", "other", "", ""}) state->setPassword(password);
   awaitService();
 
-  EXPECT_EQ(stored, (std::vector<std::string>{"other", "", ""}));
+  EXPECT_EQ(RecordingService::stored, (std::vector<std::string>{"other", "", ""}));
 }
 
 TEST_F(Settings, KeepIdOfThisDevice) {

@@ -100,19 +100,27 @@ class ErrorMessages : public testing::Test {
   }
 };
 
-TEST_F(ErrorMessages, ExistForAllErrorsThatPlayersSee) {
-  const std::set<int> silent = {ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
-                                ErrorCode::NO_CURRENT_BOSS_PVP_EVENT, ErrorCode::NO_GUILD_BOOST};
+// All error codes of the game.
 #define NUMBER(name, number) number,
-  for (const int code : {ERROR_CODES(NUMBER)}) {
+static constexpr int ALL_ERRORS[] = {ERROR_CODES(NUMBER)};
 #undef NUMBER
-    if (code == ErrorCode::NONE) continue;
+
+TEST_F(ErrorMessages, ExistForAllErrorsThatPlayersSee) {
+  const std::set<int> silent = {ErrorCode::NONE, ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
+                                ErrorCode::NO_CURRENT_BOSS_PVP_EVENT, ErrorCode::NO_GUILD_BOOST};
+  for (const int code : ALL_ERRORS)
+    EXPECT_EQ(ErrorCode::getErrorMessage(code).empty(), silent.contains(code)) << code;
+}
+
+// A value that is missing would leave a placeholder such as {0}, or two spaces in a row.
+TEST_F(ErrorMessages, ContainAllTheirValues) {
+  for (const int code : ALL_ERRORS) {
+    const bool isCompletedByStore = code == ErrorCode::INSUFFICIENT_REFRESH_SHOP;
+    if (isCompletedByStore) continue;
+
     const std::string message = ErrorCode::getErrorMessage(code);
-    EXPECT_EQ(message.empty(), silent.contains(code)) << code;
     EXPECT_EQ(message.find('{'), message.npos) << message;
-    if (code != ErrorCode::INSUFFICIENT_REFRESH_SHOP) {  // the store adds the currency itself
-      EXPECT_EQ(message.find("  "), message.npos) << message;
-    }
+    EXPECT_EQ(message.find("  "), message.npos) << message;
   }
 }
 
