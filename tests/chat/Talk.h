@@ -3,20 +3,44 @@
 #include "Droskans.h"
 #include "dalcs/ChatDALC.h"
 #include "model/utility/SaveState.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 
-using localserver::Json;
 using namespace EsConstants;
 
 // Plays the chat after the player has confirmed their age and accepted the terms.
-struct Talk : PlayTest {
+struct Talk : SharedServer {
+  // Makes these players friends of the veteran. The game shows new friends after the next log-in.
+  void makeFriends(const std::string& names) { tellServer("friends veteran " + names); }
   void login(const std::string& account = "veteran") {
     game.login(account);
     Droskans::SAVE_STATE().setAgeVerified(true);
     Droskans::SAVE_STATE().setChatTosVerified(true);
   }
-  void openChat() { play({"click Chat", "expect RevampedChatWindow", "wait 600"}); }
-  void closeChat() { play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow"}); }
+
+  // The chat window and its tabs
+
+  void openChat() {
+    game.click("Chat");
+    awaitInput("RevampedChatWindow");
+  }
+  void closeChat() {
+    game.click("RevampedChatWindow/closeBtn");
+    game.gone("RevampedChatWindow");
+  }
+  void openGuildChat() {
+    openChat();
+    game.click("\"Guild\"");
+    game.wait(500);
+  }
+  // Opens the conversation with a friend, in the tab "Messaging".
+  void openFriend(const std::string& name) {
+    game.click("\"Messaging\"");
+    selectFriend(name);
+  }
+  void selectFriend(const std::string& name) {
+    game.click("FriendListTile\"" + name + "\"");
+    game.expect("OneToOneChat/contentTxt", "Your chat with " + name);
+  }
 
   // Replaces the text in the input field and sends it.
   void say(const std::string& text) {
@@ -26,7 +50,23 @@ struct Talk : PlayTest {
     game.wait(70);
   }
 
+  // Whispers appear in a window of their own.
+
+  void awaitWhisper(const std::string& text) {
+    game.expect("RevampedConversationWindow", text);
+    awaitInput("RevampedConversationWindow");
+  }
+  void expectNoWhisper() {
+    game.wait(600);
+    game.gone("RevampedConversationWindow");
+  }
+  void closeWhisper() {
+    game.click("RevampedConversationWindow/closeBtn");
+    game.gone("RevampedConversationWindow");
+  }
+
   // Other players write to the veteran, or to everybody.
+
   void whisperFrom(const std::string& name, const std::string& text) {
     game.as(name).ask(ChatDALC::PRIVATE_MESSAGE,
                       {{CHARACTER_ID, idOf("veteran")}, {CHAT_MESSAGE, text}});
@@ -51,6 +91,19 @@ struct Talk : PlayTest {
   }
 
   int idOf(const std::string& name) { return game.account(name).id; }
-  std::string text(const std::string& path = "contentTxt") { return PlayTest::text(path); }
+  std::string text(const std::string& path = "contentTxt") { return SharedServer::text(path); }
   std::string lastLine() { return text().substr(text().rfind('\n') + 1); }
+
+ private:
+  // A window that has just appeared ignores clicks and the ENTER key.
+  void awaitInput(const std::string& window) {
+    game.expect(window);
+    game.wait(600);
+  }
 };
+
+inline std::string times(int count, const std::string& text) {
+  std::string all;
+  for (int i = 0; i < count; ++i) all += text;
+  return all;
+}

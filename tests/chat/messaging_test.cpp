@@ -1,0 +1,355 @@
+#include "dalcs/FriendDALC.h"
+#include "model/error/ErrorCode.h"
+#include "model/friend/FriendData.h"
+#include "tests/chat/Talk.h"
+#include "utility/Dates.h"
+
+// Messages between friends, in the chat's tab "Messaging", and the friends window.
+
+namespace {
+
+using testing::EndsWith, testing::HasSubstr, testing::Not;
+
+TEST_F(Talk, SameMessageCanBeSentToTwoFriends) {
+  makeFriends("Fennel Pip");
+  login();
+  openChat();
+
+  for (const std::string name : {"Fennel", "Pip"}) {
+    openFriend(name);
+    game.wait(500);
+    say("hi");
+    EXPECT_THAT(lastLine(), EndsWith(": hi")) << name;
+  }
+}
+
+TEST_F(Talk, HistoryShowsWhenMissedMessageWasSent) {
+  makeFriends("Fennel");
+  messageFrom("Fennel", "while away");
+  const std::string sent = Util::timeOfDay(Loop::wallClock());
+  constexpr double hour = 60 * 60 * 1000;
+  game.skip(hour);
+
+  login();
+  openChat();
+  openFriend("Fennel");
+
+  EXPECT_EQ(text(), "Your chat with Fennel\n" + sent + " - Fennel: while away");
+}
+
+TEST_F(Talk, MessageCannotBeSentBeforeFriendIsSelected) {
+  makeFriends("Fennel");
+  login();
+  openChat();
+
+  game.click("\"Messaging\"");
+
+  game.expectGreyed("sendBtn");
+}
+
+TEST_F(Talk, BadgeDisappearsWithUnreadFriend) {
+  makeFriends("Odo");
+  messageFrom("Odo", "goodbye");
+  login();
+  game.expect("Chat/badge");
+
+  game.as("Odo").ask(FriendDALC::REMOVE_FRIEND, {{CHARACTER_ID, idOf("veteran")}});
+
+  game.gone("Chat/badge");
+}
+
+TEST_F(Talk, BadgeShowsUnreadMessageUntilItsConversationIsOpen) {
+  makeFriends("Fennel Pip");
+  login();
+  openChat();
+  openFriend("Fennel");
+
+  messageFrom("Pip", "psst");
+  game.expect("Chat/badge");
+  game.expect("FriendListTile\"Pip\"/unreadIcon");
+  EXPECT_THAT(text(), Not(HasSubstr("psst")));
+
+  selectFriend("Pip");
+  game.expect("contentTxt", "psst");
+  game.gone("Chat/badge");
+}
+
+TEST_F(Talk, MessageForOpenConversationIsUnreadWhileChatIsClosed) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  openFriend("Pip");
+  closeChat();
+
+  messageFrom("Pip", "psst");
+  game.expect("Chat/badge");
+
+  openChat();
+  game.gone("Chat/badge");
+}
+
+TEST_F(Talk, ServerRemembersWhichMessagesWereRead) {
+  makeFriends("Pip");
+  login();
+  messageFrom("Pip", "hello");
+  openChat();
+  openFriend("Pip");
+  game.gone("Chat/badge");
+
+  game.restart();
+  login();
+  game.gone("Chat/badge");
+
+  messageFrom("Pip", "goodbye");
+  game.restart();
+  login();
+  game.expect("Chat/badge");
+}
+
+TEST_F(Talk, FriendMessageIsReadOnlyOnceHistoryIsShown) {
+  makeFriends("Pip");
+  login();
+  messageFrom("Pip", "Meet me at noon!");
+  openChat();
+  game.click("\"Messaging\"");
+
+  refuseNext(game.server(), ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, ErrorCode::EVENT_ERROR);
+  game.click("FriendListTile");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("OneToOneChat", "Select a friend to chat!");
+  game.expect("FriendListTile/unreadIcon");
+
+  game.click("FriendListTile");
+  game.expect("OneToOneChat/contentTxt", "noon");
+  game.gone("FriendListTile/unreadIcon");
+}
+
+// The box "Enabled" belongs to the world chat only.
+TEST_F(Talk, FriendMessageAppearsEvenWhileWorldChatIsOff) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  game.click("\"Enabled\"");
+  openFriend("Pip");
+
+  messageFrom("Pip", "Help!");
+
+  game.expect("OneToOneChat/contentTxt", "Help!");
+}
+
+TEST_F(Talk, EachFriendKeepsDraft) {
+  makeFriends("Pip Milo");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.type("Dear Pip");
+
+  selectFriend("Milo");
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
+
+  selectFriend("Pip");
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "Dear Pip");
+}
+
+TEST_F(Talk, DraftIsNotSentIfHistoryCannotBeLoaded) {
+  makeFriends("Pip Milo");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.type("Dear Pip");
+  selectFriend("Milo");
+
+  refuseNext(game.server(), ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, ErrorCode::EVENT_ERROR);
+  game.click("FriendListTile\"Pip\"");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(600);
+  game.key("ENTER");  // has no effect, because no conversation is open
+
+  selectFriend("Pip");
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "Dear Pip");
+}
+
+// In the world chat, a click on a friend's name opens the conversation with that friend.
+TEST_F(Talk, OpeningOneConversationKeepsUnreadMarkOfAnother) {
+  makeFriends("Pip Milo");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.click("\"World\"");
+  game.as("Milo").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Morning!"}});
+  messageFrom("Pip", "Help!");
+
+  game.click(game.aimAtWords("contentTxt", "Milo"));
+  game.expect("contentTxt", "Your chat with Milo");
+
+  game.expect("FriendListTile\"Pip\"/unreadIcon");
+}
+
+TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
+  makeFriends("Pip Milo");
+  login();
+  openChat();
+  openFriend("Pip");
+
+  tellServer("lag 1500");  // leaves time to switch to Milo before the message is rejected
+  refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
+  game.type("The secret is");
+  game.key("ENTER");
+  game.wait(200);
+  game.click("FriendListTile\"Milo\"");
+  game.wait(4000);
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
+
+  game.click("FriendListTile\"Pip\"");
+  game.expect("inputTxt", "The secret is");
+}
+
+// The server rejects messages to a former friend, so the player learns that they aren't delivered.
+TEST_F(Talk, FormerFriendStaysRecipient) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  openFriend("Pip");
+
+  game.as("Pip").ask(FriendDALC::REMOVE_FRIEND, {{CHARACTER_ID, idOf("veteran")}});
+  game.gone("FriendListTile");
+  say("Come back!");
+
+  EXPECT_THAT(lastLine(), HasSubstr("not currently friends"));
+  EXPECT_EQ(text("inputTxt"), "Come back!");
+}
+
+TEST_F(Talk, RemovingFriendClearsConversation) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.wait(500);
+
+  game.click("FriendListTile");  // now opens the friend's profile
+  game.click("addFriendBtn");    // "Remove Friend"
+  game.click("yesBtn");
+  game.gone("FriendListTile");
+
+  EXPECT_EQ(text("OneToOneChat/contentTxt"), "");
+}
+
+// Otherwise the player would click the wrong friend.
+TEST_F(Talk, MessagesDoNotReorderFriends) {
+  makeFriends("Pip Milo");
+  login();
+  openChat();
+  openFriend("Pip");
+  const Point pip = game.aim("FriendListTile\"Pip\""), milo = game.aim("FriendListTile\"Milo\"");
+
+  say("Hello!");
+  game.click(milo);
+  game.expect("contentTxt", "chat with Milo");
+
+  messageFrom("Milo", "Are you there?");
+  game.click(pip);
+  game.expect("contentTxt", "chat with Pip");
+}
+
+// The friends window
+
+TEST_F(Talk, FriendsWindowOpensUnreadConversation) {
+  makeFriends("Pip");
+  login();
+  messageFrom("Pip", "psst");
+  game.click("More");
+  game.click("friendsBtn");
+
+  game.click("FriendListTile");
+  game.click("chatBtn");
+
+  game.expect("OneToOneChat/contentTxt", "psst");
+  game.gone("Chat/badge");
+}
+
+TEST_F(Talk, FriendsWindowReturnsToChatThatOpenedIt) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.click("friendsBtn");
+  messageFrom("Pip", "psst");
+
+  game.click("FriendWindow/FriendListTile");
+  game.click("chatBtn");
+
+  game.expect("OneToOneChat/contentTxt", "psst");
+  game.gone("FriendWindow");
+}
+
+TEST_F(Talk, MessageStaysUnreadWhileFriendsWindowCoversChat) {
+  makeFriends("Pip");
+  login();
+  openChat();
+  openFriend("Pip");
+  game.click("friendsBtn");
+
+  messageFrom("Pip", "psst");
+  game.expect("FriendWindow/unreadIcon");
+
+  game.click("FriendWindow/closeBtn");
+  game.expect("contentTxt", "psst");
+  game.gone("Chat/badge");
+}
+
+// Opens the friends window with a request from Fennel.
+struct FriendRequest : Talk {
+  FriendRequest() {
+    game.as("Fennel").ask(FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, idOf("veteran")}});
+    login();
+    game.click("More");
+    game.click("friendsBtn");
+    game.click("FriendListRequestTile");
+  }
+};
+
+TEST_F(FriendRequest, RemainsIfItCannotBeAccepted) {
+  refuseNext(game.server(), FriendDALC::ACCEPT_REQUEST, ErrorCode::MAX_FRIENDS);
+
+  game.click("acceptBtn");
+
+  dismiss("maximum amount of friends");
+  EXPECT_EQ(player().requests().size(), 1u);
+}
+
+// In the next two tests, the player clicks again before the server has answered the first click.
+
+TEST_F(FriendRequest, IsAcceptedOnlyOnceByDoubleClick) {
+  tellServer("lag 400");
+  const Point button = game.aim("acceptBtn");
+
+  game.click(button);
+  game.click(button);
+  game.wait(1500);
+
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));  // no error
+  EXPECT_EQ(player().friends().size(), 1u);
+}
+
+TEST_F(Talk, DoubleClickCollectsGiftOnlyOnce) {
+  constexpr int giftInGold = 500;
+  makeFriends("Pip");
+  game.as("Pip").ask(FriendDALC::SEND_GIFT,
+                     {{FRIEND_CHARID, idOf("veteran")}, {FRIEND_GIFT_ALL, false}});
+  login();
+  const int gold = player().gold();
+  game.click("More");
+  game.click("friendsBtn");
+  tellServer("lag 400");
+  const Point button = game.aim("collectBtn");
+
+  game.click(button);
+  game.click(button);
+  game.wait(1500);
+
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));  // no error
+  EXPECT_EQ(player().gold(), gold + giftInGold);
+  EXPECT_EQ(game.account("veteran").state().at(CHARACTER_GOLD), gold + giftInGold);
+}
+
+}  // namespace
