@@ -14,6 +14,7 @@ int uidOf(const ItemData& item) {
   return 0;
 }
 
+// If the item is a gem, its stats depend on the equipment that holds it.
 int statTotal(const ItemData& item, int stat, const EquipmentData* holder) {
   if (auto* piece = dynamic_cast<const EquipmentData*>(&item)) return piece->getStatTotal(stat);
   if (auto* pet = dynamic_cast<const PetData*>(&item)) return pet->characterStat(stat);

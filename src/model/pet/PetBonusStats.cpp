@@ -16,7 +16,7 @@ void PetBonusStats::loadXML(const pugi::xml_node& element) {
   clear();
 
   // Each bonus is an attribute named after its stat, such as "attackPerc" or "attackGain".
-  constexpr int suffixLength = 4;
+  constexpr int suffixLength = 4;  // of both endings
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const std::string_view name = attribute.name();
     const bool isPercentage = name.ends_with("Perc"), isGain = name.ends_with("Gain");

@@ -92,6 +92,7 @@ StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.
   Util::showIn(child("chest"), chest);
   chestBtn_ = chest;
 
+  // The player may have won stars since the level was last calculated.
   player().setStarLevelData(StarLevelBook::lookupByCharacter(player()));
   createZoneStrip();
   refreshBottomBar();
