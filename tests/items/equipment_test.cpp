@@ -75,6 +75,7 @@ TEST_F(Equipment, QualityIsShownInPercent) {
   EXPECT_EQ(piece(FANG, 80)->qualityDisplay(), "80%");
 }
 
+// At its best quality, Blade adds 150 to attack, 60 to armor and 400 to health.
 TEST_F(Equipment, StatsDependOnQuality) {
   const Ref<EquipmentData> blade = piece(BLADE, 67);
   const double quality = 0.7444;  // 67 of 90, rounded to hundredths of a per cent

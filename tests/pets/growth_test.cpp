@@ -47,6 +47,19 @@ class Growth : public Veteran {
     player().zones()->getZoneData(zone, difficulty)->setStarsForNode(node, stars);
   }
 
+  // Equips a random piece, or empties the slot. The server rejects every third change.
+  template <class Dice>
+  void changeAtRandom(const Ref<PetData>& pet, int slot, Dice& dice) {
+    const bool isRejected = dice() % 3 == 0;
+    if (isRejected) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
+
+    const EquipmentList& pieces = player().equipment();
+    Ref<EquipmentData> piece = pieces[dice() % pieces.size()];
+    const bool isWorn = player().getEquippedPet(piece->uid());
+    if (isWorn) piece = nullptr;
+    PetUpgrades::changeEquipment(player(), pet, slot, piece);
+  }
+
   static std::vector<int> powerOfPets() {
     std::vector<int> power;
     for (const Ref<PetData>& pet : player().pets()) power.push_back(int(pet->powerlevel()));
@@ -158,24 +171,19 @@ TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
 // Changes eight slots quickly, some of which the server rejects. audit() then fails unless the game
 // shows exactly the changes that the server has accepted.
 TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
-  std::mt19937 dice;
-  const auto below = [&](int limit) { return int(dice() % limit); };
-
   for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
-    dice.seed(seed);
-    tellServer("lag " + std::to_string(50 + below(500)));
+    std::mt19937 dice(seed);
+    tellServer("lag " + std::to_string(50 + dice() % 500));
 
-    for (int i = 0; i < 8; ++i) {
-      if (below(3) == 0) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
-      Ref<EquipmentData> piece = player().equipment()[below(int(player().equipment().size()))];
-      const bool isWorn = player().getEquippedPet(piece->uid());
-      if (isWorn) piece = nullptr;  // empty the slot instead
-      PetUpgrades::changeEquipment(player(), player().pets()[i / 2], i % 2, piece);
-      game.wait(below(200));
+    for (int pet = 0; pet < 4; ++pet) {
+      for (int slot = 0; slot < 2; ++slot) {
+        changeAtRandom(player().pets()[pet], slot, dice);
+        game.wait(dice() % 200);
+      }
     }
 
-    game.wait(2000);
+    game.wait(2000);  // until all answers have arrived
     tellServer("refuse 0");
     tellServer("lag 0");
     game.audit();

@@ -460,15 +460,14 @@ TEST_F(PetSkills, CountAsLearntOnceLevelOrTrainingIsHighEnough) {
 // Roar requires level 5 and the first training.
 TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
   constexpr int roar = 2, unknown = 3;
-  const auto isLocked = [](int skill, int level, int training) {
-    const PetState state{.training = training, .level = level};
-    return make<PetData>(PetBook::lookup(REX), state)->skillIsLocked(skill);
+  const auto rexWith = [](const PetState& state) {
+    return make<PetData>(PetBook::lookup(REX), state);
   };
 
-  EXPECT_TRUE(isLocked(roar, 4, 1));
-  EXPECT_TRUE(isLocked(roar, 5, 0));
-  EXPECT_FALSE(isLocked(roar, 5, 1));
-  EXPECT_FALSE(isLocked(unknown, 1, 0));
+  EXPECT_TRUE(rexWith({.training = 1, .level = 4})->skillIsLocked(roar));
+  EXPECT_TRUE(rexWith({.training = 0, .level = 5})->skillIsLocked(roar));
+  EXPECT_FALSE(rexWith({.training = 1, .level = 5})->skillIsLocked(roar));
+  EXPECT_FALSE(rexWith({})->skillIsLocked(unknown));
 }
 
 // Rex can wear swords, and Dot only equipment without a subtype, such as rings.
