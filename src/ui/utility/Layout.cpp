@@ -35,11 +35,9 @@ void removeDisplays(DisplayObject& object) {
   const auto* holder = dynamic_cast<Sprite*>(&object);
   if (!holder) return;
 
-  int remaining = holder->count();
-  while (remaining > 0) {
-    removeDisplays(*holder->at(remaining - 1));
-    // Removing a child may also have removed some of its siblings.
-    remaining = std::min(remaining - 1, holder->count());
+  for (int i = holder->count() - 1; i >= 0; --i) {
+    // The child is null if removing one of its siblings has shortened the list.
+    if (DisplayObject* child = holder->at(i)) removeDisplays(*child);
   }
 }
 

@@ -44,9 +44,11 @@ void SpeechBubble::showText(std::string_view html, double fadeTime, double fadeD
   setVisible(true);
   setAlpha(0);
   text_->setHtmlText(html);
-  text_->setY(text_->lineCount() > 1 ? -text_->height() / 2 : textY_);
+  const bool hasSeveralLines = text_->lineCount() > 1;
+  text_->setY(hasSeveralLines ? -text_->height() / 2 : textY_);
   drawBG(text_->textWidth() + 2 * margin, text_->textHeight() + margin);
 
+  // Shrink the bubble from a larger size while it appears, and fade it out after the delay.
   setScale(1.5);
   animate(this, 0.15, {.alpha = 1});
   animate(this, 0.3, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backInOut});
