@@ -369,8 +369,9 @@ TEST_F(Effects, RemovingObjectRemovesDescendants) {
 TEST_F(Effects, DescendantMayRemoveItsSiblingWhileBothAreRemoved) {
   std::vector<std::string> closed;
   const auto sibling = make<GameSprite>(), inner = make<GameSprite>();
-  box->add(sibling);
-  box->add(inner);
+  Sprite& holder = box->add(make<Sprite>());
+  holder.add(sibling);
+  holder.add(inner);
   inner->on(event::close, nullptr, [&] {
     closed.push_back("inner");
     sibling->remove();

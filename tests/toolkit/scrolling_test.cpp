@@ -271,7 +271,7 @@ TEST_F(Lists, FollowPointerAtAnyScale) {
 TEST_F(Lists, StopWithoutClickingWhenTouchedWhileMoving) {
   const auto rows = list({.pitch = 40}, 100);
   drag({150, 190}, {150, 50});
-  wait(100);
+  wait(100);  // the list keeps moving after the release
   const double position = rows->scrollBar().scrollPosition();
 
   click({150, 100});
@@ -279,7 +279,7 @@ TEST_F(Lists, StopWithoutClickingWhenTouchedWhileMoving) {
   EXPECT_EQ(rows->scrollBar().scrollPosition(), position);
   EXPECT_THAT(clicked, ElementsAre());
 
-  click({150, 100});
+  click({150, 100});  // now the list rests
   EXPECT_THAT(clicked, testing::SizeIs(1));
 }
 

@@ -119,11 +119,12 @@ TEST_F(StripWithArrows, TurnsPages) {
   strip.setRows(6, tile);
   EXPECT_FALSE(back.mouseEnabled);
   EXPECT_TRUE(forth.mouseEnabled);
+  const Point firstPlace = middle(*strip.row(0));
 
   click(forth);
   wait(500);
 
-  EXPECT_EQ(middle(*strip.row(3)), (Point{20, 20}));
+  EXPECT_EQ(middle(*strip.row(3)), firstPlace);
   EXPECT_TRUE(back.mouseEnabled);
   EXPECT_FALSE(forth.mouseEnabled);
 }

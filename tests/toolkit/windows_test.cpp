@@ -355,18 +355,19 @@ struct Dialogs : Windows {
   std::vector<std::string> answers;
 };
 
+// Each answer is reported together with the data that belong to the dialog.
 TEST_F(Dialogs, CloseAfterAnswer) {
   const auto message = ask(RevampedDialogWindow::TYPE_OK);
-  shoot("dialog-ok");
   click(message->closeBtn());
   EXPECT_FALSE(message->stage());
 
-  for (bool agrees : {true, false}) {
-    const auto question = ask(RevampedDialogWindow::TYPE_YES_NO);
-    shoot("dialog-question");
-    click(agrees ? question->yesBtn() : question->noBtn());
-    EXPECT_FALSE(question->stage());
-  }
+  const auto accepted = ask(RevampedDialogWindow::TYPE_YES_NO);
+  click(accepted->yesBtn());
+  EXPECT_FALSE(accepted->stage());
+
+  const auto declined = ask(RevampedDialogWindow::TYPE_YES_NO);
+  click(declined->noBtn());
+  EXPECT_FALSE(declined->stage());
 
   EXPECT_THAT(answers, ElementsAre("DIALOG_CLOSE/data", "DIALOG_YES/data", "DIALOG_NO/data"));
   EXPECT_THAT(sounds, ElementsAre("click", "click", "click"));
