@@ -29,7 +29,7 @@ struct Crowd {
         const std::string number = std::to_string(i / 15);
         if (i % 15 == 0)
           guild = Guild::found(*server, player, {{GUILD_NAME, number}, {GUILD_INITIALS, number}});
-        else if (guild->size() < guild->room())
+        else if (!guild->isFull())
           guild->admit(player);
       });
     }
