@@ -166,9 +166,9 @@ TEST(FigureFiles, AreRejectedIfTooLarge) {
   const struct {
     const char *entry, *reason;
     std::string content;
-  } cases[] = {{"manifest", "too large", std::string(15 << 20, '[')},
-               {"manifest", "too many values", std::string(3 << 20, '[')},
-               {"page.png", "size is out of range", png(4096, 2048)}};
+  } cases[] = {{"manifest", "too large", std::string(Budget::figureText + 1, '[')},
+               {"manifest", "too many values", std::string(Budget::figureText, '[')},
+               {"page.png", "size is out of range", png(2048, Budget::figurePixels / 2048 + 1)}};
   for (const auto& [entry, reason, content] : cases) {
     Entries entries = runner();
     entries[entry] = content;

@@ -108,9 +108,12 @@ TEST_F(Host, UnusedPicturesMakeRoomForNewOnes) {
 }
 
 TEST_F(Host, HugePictureInSmallFileIsRejected) {
-  files[hero] = png(8192, 1024);
+  constexpr int width = 2048, tooHigh = Budget::pixelsToRead / width + 1;
+  files[hero] = png(width, tooHigh);
+
   const auto shown = AssetLoader::getDisplayAsset(hero);
   settle();
+
   EXPECT_TRUE(shown->loaded());
   EXPECT_FALSE(shown->bitmap());
 }

@@ -83,7 +83,12 @@ void ContentFile::onReply(const WebReply& reply) {
 }
 
 void ContentFile::receive(std::string bytes) {
-  if (bytes.empty()) return end(false);
+  if (bytes.empty()) {
+    constexpr bool readable = false;
+    end(readable);
+    return;
+  }
+
   bytes_ = std::make_shared<const std::string>(std::move(bytes));
   decode(bytes_);
 }

@@ -99,6 +99,7 @@ std::span<const std::uint8_t> chunkAt(std::span<const std::uint8_t> file, std::s
   return file.subspan(at, std::min(file.size() - at, chunkFrame + numberAt(file, at)));
 }
 
+// Returns the four letters behind the chunk's length, or fewer if the file is damaged.
 std::string_view nameOf(std::span<const std::uint8_t> chunk) {
   const std::string_view text(reinterpret_cast<const char*>(chunk.data()), chunk.size());
   return text.substr(std::min<std::size_t>(4, text.size()), 4);

@@ -84,9 +84,9 @@ void ImageLoader::place() {
   if (asset_ && keepRatio_)
     Util::fitInto(add(asset_), box.bounds(this));
   else if (usePlaceholder_)
-    Util::usePlaceHolder(&box, asset_);
+    Util::usePlaceHolder(&box, asset_);  // stretches the art to the size of the box
   else
-    Util::usePlaceHolderPosition(&box, asset_);
+    Util::usePlaceHolderPosition(&box, asset_);  // keeps the art's own size
   removeLoading();
 
   const bool takesSizeOfArt = width_ < 0 || height_ < 0;
