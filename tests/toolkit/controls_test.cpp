@@ -511,10 +511,10 @@ TEST_F(HealthBars, AreNeverMoreThanFullOrLessThanEmpty) {
 TEST_F(HealthBars, MoveToNewValueAfterDelay) {
   auto& shown = bar(100, 20, {.showHealth = true, .healthName = "XP"});
   int done = 0;
+  const auto onDone = [&] { ++done; };
   constexpr double delay = 0.5;
-  shown.tweenToValue(
-      80, [&] { ++done; }, delay);
 
+  shown.tweenToValue(80, onDone, delay);
   wait(450);
   EXPECT_EQ(text(shown), "20/100 XP");
   EXPECT_DOUBLE_EQ(fill(shown), 0.2);

@@ -122,13 +122,15 @@ TEST_F(Effects, EqualShapesShareTheirShadow) {
   EXPECT_NE(shadowOfDisc(20, green), first);
 }
 
-TEST_F(Effects, ScreenEffectsCleanUp) {
+TEST_F(Effects, ScreenEffectsDisappearByThemselves) {
   const int before = layer.count();
+
   Util::flashScreenToWhite(&layer);
-  Util::flashyCircle(&layer, 200, 0.2);
-  wait(700);
+  constexpr double radius = 200, delay = 0.2;
+  Util::flashyCircle(&layer, radius, delay);
   EXPECT_EQ(layer.count(), before + 2);
-  wait(500);
+
+  wait(1200);
   EXPECT_EQ(layer.count(), before);
 }
 

@@ -81,22 +81,34 @@ TEST_F(Movement, StoppedAnimationRestoresPosition) {
   EXPECT_TRUE(box->parent());
 }
 
-TEST_F(Movement, WindowThatClosesWithItsChildDisappears) {
-  for (bool parentFirst : {true, false}) {
-    const auto parent = make<BasicWindow>(), child = make<BasicWindow>();
+// While the child is open, its parent is hidden. The parent must not reappear when both close.
+struct WindowWithChild : Movement {
+  WindowWithChild() {
     for (const auto& window : {parent, child}) window->setContent(rectangle({0, 0, 200, 100}));
     DialogManager::showDialog(parent);
     DialogManager::showDialog(child, parent);
     wait(600);
-
-    const auto &first = parentFirst ? parent : child, &second = parentFirst ? child : parent;
-    first->close();
-    second->close();
+  }
+  void expectBothClosed() {
     wait(1000);
-
     EXPECT_FALSE(DialogManager::hasPopup());
     EXPECT_FALSE(parent->stage());
   }
+  const Ref<BasicWindow> parent = make<BasicWindow>(), child = make<BasicWindow>();
+};
+
+TEST_F(WindowWithChild, DisappearsIfItClosesFirst) {
+  parent->close();
+  child->close();
+
+  expectBothClosed();
+}
+
+TEST_F(WindowWithChild, DisappearsIfItClosesLast) {
+  child->close();
+  parent->close();
+
+  expectBothClosed();
 }
 
 // A slide stops the object's other movements, but not its highlight.

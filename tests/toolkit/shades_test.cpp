@@ -140,7 +140,7 @@ TEST_F(Shades, FadeOverWindowBelowMessage) {
   open()->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
   wait(600);
   const Point onWindow{70, 240};
-  EXPECT_EQ(light(onWindow), 1);
+  EXPECT_EQ(light(onWindow), bright);
 
   DialogManager::showMessage("Title", "Text");
   const Course opening = watch(600, onWindow);
@@ -150,7 +150,7 @@ TEST_F(Shades, FadeOverWindowBelowMessage) {
   DialogManager::getLastDialog()->detach();
   const Course closing = watch(600, onWindow);
   EXPECT_LT(closing.step, gentle);
-  EXPECT_EQ(closing.last, 1);
+  EXPECT_EQ(closing.last, bright);
 }
 
 // Some windows leave the player's gold and gems at the top of the screen visible.

@@ -346,6 +346,7 @@ TEST_F(Toolkit, ScrolledTextReportsClicksOnLinks) {
 }
 
 struct Log : Toolkit {
+  // Adds numbered lines, starting with 0. Each third line has a second row.
   void add(int lines) {
     for (int i = 0; i < lines; ++i, ++count) {
       std::string line = "line " + std::to_string(count);
@@ -374,7 +375,7 @@ TEST_F(Log, KeepsOnlyLatestLines) {
   add(40);
 
   EXPECT_EQ(log.lines().size(), 30u);
-  EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));
+  EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));  // 0 to 9 are gone
   EXPECT_THAT(log.field().text(), testing::EndsWith("rest of 39"));
 }
 

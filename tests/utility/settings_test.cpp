@@ -336,6 +336,7 @@ TEST_F(StoredPasswords, AreSeparateForEachHost) {
   AppInfo::init({.contentUrl = "https://isles.example/"});
   EXPECT_EQ(restart().password(), "");
 
+  // Deleting the password for this host must not delete the other one.
   state->setPassword("0ther");
   state->setPassword("");
   awaitService();
