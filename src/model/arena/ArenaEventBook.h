@@ -12,8 +12,8 @@ class ArenaEventRef : public EventRef {
   int minRankPoints() const { return minRankPoints_; }
 
  protected:
-  ArenaEventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing)
-      : EventRef(type, event, missing),
+  ArenaEventRef(int type, const pugi::xml_node& event, const EventRewardBounds& defaults)
+      : EventRef(type, event, defaults),
         minRankPoints_(XMLReader::integer(event, "minRankPoints")) {}
 
  private:

@@ -20,7 +20,10 @@ Response create(const ServerObject& reply) {
 
 using EventAndAction = std::pair<int, int>;
 
-std::map<EventAndAction, Response (*)(const ServerObject&)> createCustomListeners() {
+using ReadResponse = Response (*)(const ServerObject& reply);
+
+// Returns the functions that read the responses to custom actions.
+std::map<EventAndAction, ReadResponse> createCustomListeners() {
   using A = EventCustomAction;
   constexpr int arena = EventRef::EVENT_TYPE_ARENA, guild = EventRef::EVENT_TYPE_ARENA_GUILD;
   return {{{arena, A::CUSTOM_REMOVE_COOLDOWN}, create<EventActionRemoveCooldownResponse>},
@@ -51,10 +54,13 @@ EventCustomActionResponse::EventCustomActionResponse(const ServerObject& reply)
 Response EventCustomActionResponse::fromEsob(const ServerObject& reply) {
   if (reply.has(ACTION_ERROR)) return nullptr;
 
-  static const auto creators = createCustomListeners();
+  static const std::map<EventAndAction, ReadResponse> readers = createCustomListeners();
   const EventAndAction key(reply.getInteger(EVENT_TYPE), reply.getInteger(EVENT_CUSTOM_ACTION));
-  const auto create = creators.find(key);
-  return create == creators.end() ? nullptr : create->second(reply);
+  const auto found = readers.find(key);
+  if (found == readers.end()) return nullptr;
+
+  const ReadResponse read = found->second;
+  return read(reply);
 }
 
 EventActionRemoveCooldownResponse::EventActionRemoveCooldownResponse(const ServerObject& reply)

@@ -17,6 +17,8 @@ using namespace XMLReader;
 namespace {
 
 constexpr double SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 60 * MINUTE;
+constexpr double DUNGEON_END_BUFFER = 10 * SECOND;  // dungeons close this long before midnight
+constexpr int YESTERDAY = -1, TODAY = 0, TOMORROW = 1;
 
 template <class Book>
 Record<EventRef> findIn(int id) {
@@ -43,13 +45,17 @@ int readDayOfWeek(const pugi::xml_node& event) {
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
+// Returns the next day on which a dungeon is open, which may be today.
+DateRef nextDungeonDates(const pugi::xml_node& dungeon) {
+  // Add a week before the division, because the remainder of a negative number is negative.
+  const int daysToStart = (readDayOfWeek(dungeon) - weekday(today()) + 7) % 7;
+  const double start = (today() + daysToStart) * DAY;
+  const double midnight = start + DAY;
+  return DateRef(start, midnight - DUNGEON_END_BUFFER);
+}
+
 DateRef readDates(int type, const pugi::xml_node& event) {
-  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) {
-    // Add a week before the division, because the remainder of a negative number is negative.
-    const int daysToStart = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
-    const double start = (today() + daysToStart) * DAY;
-    return DateRef(start, start + DAY - 10 * SECOND);
-  }
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return nextDungeonDates(event);
 
   const double end = Util::parseDate(text(event, "endDate"));
   return DateRef(readStart(event), end - EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
@@ -68,11 +74,12 @@ Record<EventInfoRef> find(Match match) {
   return found == records.end() ? nullptr : *found;
 }
 
-// Returns the event of this type that takes place today, or `shift` days later.
-Record<EventInfoRef> findByDay(int type, int shift) {
-  const int day = EventInfoBook::getRealDay(type, shift);
+// Returns the daily dungeon that is open on this day, such as TOMORROW.
+Record<EventInfoRef> dungeonOf(int day) {
+  constexpr int type = EventRef::EVENT_TYPE_DAILY_DUNGEON;
+  const int weekday = EventInfoBook::getRealDay(type, day);
   return find([=](const EventInfoRef& occurrence) {
-    return occurrence.type() == type && occurrence.dayOfWeek() == day;
+    return occurrence.type() == type && occurrence.dayOfWeek() == weekday;
   });
 }
 
@@ -117,6 +124,7 @@ EventInfoRef::EventInfoRef(int type, const pugi::xml_node& event)
   if (const pugi::xml_node fee = event.child("entry")) entryFee_ = ItemData::fromXml(fee);
 }
 
+// An event is a main event from its announcement on. Most events are never announced.
 bool EventInfoRef::isMainEvent() const { return mainEventAnnouncement_ < ServerPlugin::getDate(); }
 
 void EventInfoBook::init() {
@@ -156,14 +164,14 @@ Record<EventInfoRef> EventInfoBook::lookupByEventID(int type, int eventID) {
 }
 
 Record<EventInfoRef> EventInfoBook::getCurrentEventInfoRef(int type, double date) {
-  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, 0);
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return dungeonOf(TODAY);
   return find([=](const EventInfoRef& occurrence) {
     return isOf(occurrence, type) && occurrence.startDate() <= date && date <= occurrence.endDate();
   });
 }
 
 Record<EventInfoRef> EventInfoBook::getNextEventInfoRef(int type) {
-  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, 1);
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return dungeonOf(TOMORROW);
 
   Record<EventInfoRef> next;
   for (const Record<EventInfoRef>& occurrence : records()) {
@@ -175,7 +183,7 @@ Record<EventInfoRef> EventInfoBook::getNextEventInfoRef(int type) {
 }
 
 Record<EventInfoRef> EventInfoBook::getPreviousEventInfoRef(int type) {
-  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, -1);
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return dungeonOf(YESTERDAY);
 
   Record<EventInfoRef> previous;
   for (const Record<EventInfoRef>& occurrence : records()) {

@@ -8,8 +8,11 @@
 
 std::optional<EventPlayerInfo> EventPlayerInfo::fromEsObject(const ServerObject& object) {
   if (!object.has(EsConstants::EVENT_RANK)) return {};
+
+  // The server sends percentages as negative numbers.
   const int rank = object.getInteger(EsConstants::EVENT_RANK);
-  return EventPlayerInfo{.rank = toInt(std::fabs(rank)),
+  const double withoutSign = std::fabs(rank);  // a double, because -INT_MIN doesn't fit into an int
+  return EventPlayerInfo{.rank = toInt(withoutSign),
                          .points = object.getInteger(EsConstants::EVENT_POINTS),
                          .guildPoints = object.getInteger(EsConstants::EVENT_GUILD_POINTS, -1),
                          .streak = object.getInteger(EsConstants::EVENT_STREAK),

@@ -46,11 +46,11 @@ EventRef::EventRef(int type, BaseRef base, const pugi::xml_node& event)
   pickNewRandom();
 }
 
-EventRef::EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing)
+EventRef::EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& defaults)
     : EventRef(type, readTexts(event), event) {
-  rankRewards_ = EventRewards::lastOf(event, "ranks", missing).value_or(EventRewards());
-  pointRewards_ = EventRewards::lastOf(event, "points", missing).value_or(EventRewards());
-  percentRewards_ = EventRewards::lastOf(event, "percents", missing);
+  rankRewards_ = EventRewards::lastOf(event, "ranks", defaults).value_or(EventRewards());
+  pointRewards_ = EventRewards::lastOf(event, "points", defaults).value_or(EventRewards());
+  percentRewards_ = EventRewards::lastOf(event, "percents", defaults);
 }
 
 BaseRef EventRef::readTexts(const pugi::xml_node& event) {

@@ -25,8 +25,8 @@ class EventRef : public BaseRef, public IBattleAsset {
   // Items sold by an event have the item type ITEM_REF_OFFSET + the type of the event.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
-  // Reads an event with its rewards. `missing` is used for rewards that don't specify their bounds.
-  EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing);
+  // Reads an event with its rewards. `defaults` are the bounds of rewards that specify none.
+  EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& defaults);
 
   int type() const { return type_; }
   // If the event has no such rewards, these are nullopt or contain no tiers.

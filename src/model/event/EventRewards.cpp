@@ -4,21 +4,21 @@
 
 using namespace XMLReader;
 
-EventRewards::EventRewards(const Elements& tables, const EventRewardBounds& missing) {
+EventRewards::EventRewards(const Elements& tables, const EventRewardBounds& defaults) {
   for (const pugi::xml_node& table : tables) {
     for (const pugi::xml_node& reward : elements(table, "reward")) {
-      const int min = integer(reward, "min", missing.min);
-      const int max = integer(reward, "max", missing.max);
+      const int min = integer(reward, "min", defaults.min);
+      const int max = integer(reward, "max", defaults.max);
       rewards_.push_back({min, max, ItemData::fromXMLList(elements(reward, "item"))});
     }
   }
 }
 
 std::optional<EventRewards> EventRewards::lastOf(const pugi::xml_node& event, const char* kind,
-                                                 const EventRewardBounds& missing) {
+                                                 const EventRewardBounds& defaults) {
   const Elements tables = elements(event, "rewards", kind);
   if (tables.empty()) return {};
-  return EventRewards(Elements{tables.back()}, missing);
+  return EventRewards(Elements{tables.back()}, defaults);
 }
 
 const EventRewardRef* EventRewards::getRewardRef(int value) const {

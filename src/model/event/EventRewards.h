@@ -27,11 +27,11 @@ class EventRewards {
 
   EventRewards() = default;
   // Reads the "reward" elements in all given tables.
-  explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& missing = {});
+  explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& defaults = {});
   // Reads the last table of this kind in the event's "rewards" element. Returns nullopt if there is
   // none.
   static std::optional<EventRewards> lastOf(const pugi::xml_node& event, const char* kind,
-                                            const EventRewardBounds& missing);
+                                            const EventRewardBounds& defaults);
 
   const std::vector<EventRewardRef>& rewards() const { return rewards_; }
   // Returns the first tier that contains the value, or null.

@@ -12,17 +12,17 @@ const GauntletKind& GauntletKind::of(int eventType) {
   static const GauntletKind plain{.eventType = EventRef::EVENT_TYPE_PVP,
                                   .hasBoss = false,
                                   .defenseTeam = PetTeam::TYPE_DEFENSE,
-                                  .tickets = &Character::tickets,
+                                  .tickets = [] { return player().tickets(); },
                                   .ticketMax = [] { return VariableBook::ticketMax(); },
-                                  .ticketSeconds = &Character::ticketSeconds,
+                                  .ticketSeconds = [] { return player().ticketSeconds(); },
                                   .ticketSecondsChange = CharacterEvent::TICKET_SECONDS_CHANGE,
                                   .banner = "orbenixbanner.png"};
   static const GauntletKind titan{.eventType = EventRef::EVENT_TYPE_BOSS_PVP,
                                   .hasBoss = true,
                                   .defenseTeam = PetTeam::TYPE_BOSS_PVP_DEFENSE,
-                                  .tickets = &Character::bossTickets,
+                                  .tickets = [] { return player().bossTickets(); },
                                   .ticketMax = [] { return VariableBook::bossTicketMax(); },
-                                  .ticketSeconds = &Character::bossTicketSeconds,
+                                  .ticketSeconds = [] { return player().bossTicketSeconds(); },
                                   .ticketSecondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
                                   .banner = "boss_orbenixbanner.png"};
   return eventType == titan.eventType ? titan : plain;
@@ -36,14 +36,18 @@ PetList GauntletKind::withBoss(PetList team) const {
   return team;
 }
 
+// The player's weakest pets defend until the player has chosen a team.
 std::vector<int> GauntletKind::fallbackDefense() const {
   PetList pets = player().pets();
   std::ranges::stable_sort(pets, {}, [](const Ref<PetData>& pet) { return pet->level(); });
 
-  const int size = VariableBook::petTeamSize();
-  const int ownPets = hasBoss ? size - 1 : size;
+  int ownPets = VariableBook::petTeamSize();
+  if (hasBoss) --ownPets;  // the boss fills one of the places
+
   std::vector<int> uids;
-  for (const Ref<PetData>& pet : pets)
-    if (std::ssize(uids) < ownPets) uids.push_back(pet->uid());
+  for (const Ref<PetData>& pet : pets) {
+    if (std::ssize(uids) >= ownPets) break;
+    uids.push_back(pet->uid());
+  }
   return uids;
 }

@@ -14,9 +14,10 @@ struct GauntletKind {
   int eventType;
   bool hasBoss;
   int defenseTeam;
-  int (Character::*tickets)() const;
+  // These functions return the current player's values.
+  int (*tickets)();
   int (*ticketMax)();
-  int (Character::*ticketSeconds)() const;
+  int (*ticketSeconds)();  // seconds until the next ticket
   Name ticketSecondsChange;
   const char* banner;  // file name
 };
