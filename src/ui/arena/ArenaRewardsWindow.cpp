@@ -17,6 +17,23 @@ LeaderboardData ownRow(int points, int rank, bool byGuild) {
   return row;
 }
 
+TabContent createTab(const char* label, const Ref<Sprite>& panel) {
+  return {make<RevampedTab>(label), panel};
+}
+
+// Returns the tabs with the rewards for points. In a guild arena, players earn rewards for their
+// own points and for those of their guild.
+std::vector<TabContent> pointTabs(const ArenaEventRef& event, const EventPlayerInfo& standing) {
+  const auto ownRewards = make<EventRewardsPointsPanel>(*event.pointRewards(), standing.points);
+  const auto* guildEvent = dynamic_cast<const ArenaGuildEventRef*>(&event);
+  if (!guildEvent) return {createTab("POINTS", ownRewards)};
+
+  const int guildPoints = std::max(standing.guildPoints, 0);  // -1 if they are unknown
+  const auto guildRewards =
+      make<EventRewardsPointsPanel>(guildEvent->guildPointRewards(), guildPoints);
+  return {createTab("PERSONAL", ownRewards), createTab("POINTS", guildRewards)};
+}
+
 }  // namespace
 
 ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
@@ -31,20 +48,10 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
       ownRow(rankedPoints, standing.rank, byGuild),
       LeaderboardOptions{.percent = standing.isPercent, .ofGuilds = byGuild});
 
-  std::vector<TabContent> tabs;
-  const auto addTab = [&](const char* label, const Ref<Sprite>& panel) {
-    tabs.push_back({make<RevampedTab>(label), panel});
-  };
-  addTab(byGuild ? "PERSONAL" : "POINTS",
-         make<EventRewardsPointsPanel>(*event.pointRewards(), standing.points));
-  if (byGuild) {
-    const auto& guildEvent = dynamic_cast<const ArenaGuildEventRef&>(event);
-    addTab("POINTS", make<EventRewardsPointsPanel>(guildEvent.guildPointRewards(),
-                                                   std::max(rankedPoints, 0)));
-  }
-  addTab("RANK",
-         make<EventRewardsRankPanel>(event, standing.rank, rankedPoints, standing.isPercent));
-  addTab("LEADERBOARD", leaderboard_);
+  std::vector<TabContent> tabs = pointTabs(event, standing);
+  tabs.push_back(createTab(
+      "RANK", make<EventRewardsRankPanel>(event, standing.rank, rankedPoints, standing.isPercent)));
+  tabs.push_back(createTab("LEADERBOARD", leaderboard_));
   setAllTabs(std::move(tabs));
 }
 
@@ -77,11 +84,14 @@ void ArenaGuildRewardsWindow::showContributions(DALCEvent& reply) {
       EventCustomActionResponse::fromEsob(reply.esob));
   if (!response) return;
 
+  // Members who haven't scored yet aren't in the list.
   const std::vector<LeaderboardData>& rows = response->leaderboard;
-  const auto own = std::ranges::find(rows, player().id(), &LeaderboardData::charID);
-  const bool hasContributed = own != rows.end();
-  const auto panel =
-      make<EventRewardsLeaderboardPanel>(hasContributed ? *own : LeaderboardData::ofPlayer(0, 0));
+  const auto found = std::ranges::find(rows, player().id(), &LeaderboardData::charID);
+  constexpr int noPoints = 0, unranked = 0;
+  const LeaderboardData own =
+      found == rows.end() ? LeaderboardData::ofPlayer(noPoints, unranked) : *found;
+
+  const auto panel = make<EventRewardsLeaderboardPanel>(own);
   panel->populateWithData(rows);
   DialogManager::showDialog(
       make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "CONTRIBUTIONS"}, panel), this);

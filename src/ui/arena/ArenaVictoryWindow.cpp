@@ -22,7 +22,7 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
       make<VictoryTween>(VictoryBanner{.hasStars = false, .animated = false}));
   Util::onClick(child("nextBtn"), this, [this] { remove(); });
 
-  const double delay = showStanding(victory);
+  const double delay = animateStanding(victory);
   const double gain = double(victory.getNewPoints()) - victory.getCurrentPoints();
   Util::setFittedText(child<TextField>("gainTxt"), "+" + Util::numberFormat(gain));
   Util::zoomIn(&child("trophy"));
@@ -38,11 +38,13 @@ void ArenaVictoryWindow::showProgress(const ArenaVictoryData& victory,
                                       const EventRewardRef& nextReward, double delay) {
   child<TextField>("qualificationTxt").setText("Next Rewards Qualification:");
   showRewards(child("placeholderItems"), nextReward.items);
-  auto& bar =
-      RevampedGuildRaidHealthBar::in(child("placeholderProgressBar"), victory.getNewNextPoints(),
-                                     victory.getCurrentPoints(), {.usePercent = true});
+
+  const int goal = victory.getNewNextPoints();
+  auto& bar = RevampedGuildRaidHealthBar::in(child("placeholderProgressBar"), goal,
+                                             victory.getCurrentPoints(), {.usePercent = true});
   bar.setCustomColors(Util::LIGHT_GREEN, Util::GREEN);
-  bar.tweenToValue(victory.getNewPoints(), {}, delay);
+  const std::function<void()> whenDone;  // nothing follows
+  bar.tweenToValue(victory.getNewPoints(), whenDone, delay);
 }
 
 void ArenaVictoryWindow::showRank(const ArenaVictoryData& victory) {
@@ -57,7 +59,9 @@ void ArenaVictoryWindow::showRank(const ArenaVictoryData& victory) {
       EventLeaderboardTileOptions{.highlighted = true, .isGuild = ranksGuilds});
 }
 
-double ArenaVictoryWindow::showStanding(const ArenaVictoryData& victory) {
+// Animates the values that have changed, one after another. Returns the delay for the next
+// animation, in seconds.
+double ArenaVictoryWindow::animateStanding(const ArenaVictoryData& victory) {
   auto& panel = Util::showNew<CurrentArenaInfoPanel>(
       child("placeholderInfo"), victory.getCurrentWinStreak(), victory.getCurrentMultiplier(),
       victory.getCurrentPoints(), victory.getCurrentNextPoints());

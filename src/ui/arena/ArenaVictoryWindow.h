@@ -11,9 +11,7 @@ class ArenaVictoryWindow : public GameSprite {
   explicit ArenaVictoryWindow(const ArenaVictoryData& victory);
 
  private:
-  // Animates the values that have changed, one after another. Returns the delay for the next
-  // animation, in seconds.
-  double showStanding(const ArenaVictoryData& victory);
+  double animateStanding(const ArenaVictoryData& victory);
   void showProgress(const ArenaVictoryData& victory, const EventRewardRef& nextReward,
                     double delay);
   void showRank(const ArenaVictoryData& victory);

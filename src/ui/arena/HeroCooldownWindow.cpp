@@ -17,6 +17,12 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
+namespace {
+
+int rechargePrice() { return VariableBook::arenaPetCooldoownCost(); }
+
+}  // namespace
+
 HeroCooldownWindow::HeroCooldownWindow(int eventType, PetPortrait& portrait,
                                        std::shared_ptr<ArenaPlayerInfo> arena)
     : BasicWindow({.title = "Hero Cooldown"}),
@@ -25,17 +31,22 @@ HeroCooldownWindow::HeroCooldownWindow(int eventType, PetPortrait& portrait,
       portrait_(&portrait),
       arena_(std::move(arena)),
       clock_(Timer::every(1000, this, [this] { showTime(); })) {
+  setContent(createContent());
+  showTime();
+}
+
+Ref<Sprite> HeroCooldownWindow::createContent() {
   const Ref<Sprite> content = Art::create("HeroCooldownWindowContent");
   Util::setFittedText(content->child<TextField>("nameTxt"), pet_->name());
   Util::showIn(content->child("placeholderPet"), make<PetPortrait>(pet_));
-  StateButton& recharge = content->child<StateButton>("rechargeBtn");
-  Util::setButtonCost(recharge, VariableBook::arenaPetCooldoownCost(),
-                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
-  Util::onClick(recharge, this, &HeroCooldownWindow::confirmRecharge);
   Util::onClick(content->child("profileBtn"), this,
                 [this] { DialogManager::showDialog(make<PetWindow>(pet_), this); });
-  setContent(content);
-  showTime();
+
+  StateButton& recharge = content->child<StateButton>("rechargeBtn");
+  Util::setButtonCost(recharge, rechargePrice(),
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
+  Util::onClick(recharge, this, &HeroCooldownWindow::confirmRecharge);
+  return content;
 }
 
 void HeroCooldownWindow::showTime() {
@@ -48,10 +59,9 @@ void HeroCooldownWindow::showTime() {
 }
 
 void HeroCooldownWindow::confirmRecharge() {
-  const std::string question =
-      LangBook::lookupString("arena", "recharge", pet_->petRef()->name(),
-                             Util::numberFormat(VariableBook::arenaPetCooldoownCost()),
-                             ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
+  const std::string question = LangBook::lookupString(
+      "arena", "recharge", pet_->petRef()->name(), Util::numberFormat(rechargePrice()),
+      ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
   DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this,
                      [this] { recharge(); });
 }

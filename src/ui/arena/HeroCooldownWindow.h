@@ -12,6 +12,7 @@ class HeroCooldownWindow : public BasicWindow {
   HeroCooldownWindow(int eventType, PetPortrait& portrait, std::shared_ptr<ArenaPlayerInfo> arena);
 
  private:
+  Ref<Sprite> createContent();
   void showTime();
   void confirmRecharge();
   void recharge();

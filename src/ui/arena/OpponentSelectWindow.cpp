@@ -70,16 +70,8 @@ OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
   Util::anchor(&child("backBtn"), Util::POSITION_TOP_LEFT, Util::POSITION_CENTER);
   Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(event_->name()));
   showGround();
-
-  const bool isArena = event_->type() == EventRef::EVENT_TYPE_ARENA;
-  const int teamType = isArena ? PetTeam::TYPE_ARENA : PetTeam::TYPE_ARENA_GUILD;
-  const PetList team = player().getTeam(teamType)->getPets(player());
-  showTeam(child("placeholderTeam"), team);
-  teamPower_ = toInt(PetData::calculateTeamPowerLevel(team));
-  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(teamPower_));
-  const int nextGoal = event_->pointRewards()->getNextTierGoal(arena_->points);
-  Util::showNew<CurrentArenaInfoPanel>(child("placeholderInfo"), arena_->streak, arena_->multiplier,
-                                       arena_->points, nextGoal);
+  showOwnTeam();
+  showStanding();
   showOffer();
 
   Util::onClick(child("newMatchBtn"), this, &OpponentSelectWindow::confirmRepick);
@@ -89,6 +81,21 @@ OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
   Util::fadeIn(this, 0.25);
 }
 
+void OpponentSelectWindow::showOwnTeam() {
+  const bool isArena = event_->type() == EventRef::EVENT_TYPE_ARENA;
+  const int teamType = isArena ? PetTeam::TYPE_ARENA : PetTeam::TYPE_ARENA_GUILD;
+  const PetList team = player().getTeam(teamType)->getPets(player());
+  showTeam(child("placeholderTeam"), team);
+  teamPower_ = toInt(PetData::calculateTeamPowerLevel(team));
+  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(teamPower_));
+}
+
+void OpponentSelectWindow::showStanding() {
+  const int nextGoal = event_->pointRewards()->getNextTierGoal(arena_->points);
+  Util::showNew<CurrentArenaInfoPanel>(child("placeholderInfo"), arena_->streak, arena_->multiplier,
+                                       arena_->points, nextGoal);
+}
+
 void OpponentSelectWindow::showGround() {
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
@@ -96,8 +103,25 @@ void OpponentSelectWindow::showGround() {
     scene.child<Sprite>("placeholderPicture").add(picture);
 }
 
-// Shows the opponents, and keeps the selected place if possible.
+// Shows the opponents and the price for new ones.
 void OpponentSelectWindow::showOffer() {
+  showCards();
+  const bool hasOpponents = !cards_.empty();
+  child("noOpponentsTxt").setVisible(!hasOpponents);
+  Util::enableButton(&child("playBtn"), hasOpponents);
+  Util::setButtonCost(child<StateButton>("newMatchBtn"),
+                      VariableBook::getArenaRepickCost(arena_->repick),
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
+
+  // Keep the selected place if it still has an opponent.
+  const int lastCard = static_cast<int>(cards_.size()) - 1;
+  if (hasOpponents)
+    select(std::min(selected_, lastCard));
+  else
+    selected_ = 0;
+}
+
+void OpponentSelectWindow::showCards() {
   cards_.clear();
   for (int i = 0; i < std::ssize(PLACES); ++i) {
     DisplayObject& place = child(PLACES[i]);
@@ -110,14 +134,6 @@ void OpponentSelectWindow::showOffer() {
     Util::fadeIn(&card, 0.3, 0.1 * i);
     cards_.push_back(&card);
   }
-
-  const int last = std::max<int>(std::ssize(cards_) - 1, 0);
-  select(std::min(selected_, last));
-  child("noOpponentsTxt").setVisible(cards_.empty());
-  Util::enableButton(&child("playBtn"), !cards_.empty());
-  Util::setButtonCost(child<StateButton>("newMatchBtn"),
-                      VariableBook::getArenaRepickCost(arena_->repick),
-                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
 }
 
 void OpponentSelectWindow::select(int index) {

@@ -23,7 +23,10 @@ class OpponentSelectWindow : public GameSprite {
 
  private:
   void showGround();
+  void showOwnTeam();
+  void showStanding();
   void showOffer();
+  void showCards();
   void select(int index);
   void confirmRepick();
   void repick();
@@ -34,6 +37,7 @@ class OpponentSelectWindow : public GameSprite {
   const Record<EventInfoRef> occurrence_;
   const Record<EventRef> event_;
   const std::shared_ptr<ArenaPlayerInfo> arena_;
-  int teamPower_, selected_ = 0;
+  int teamPower_;
+  int selected_ = 0;  // index in `cards_`
   std::vector<OpponentSelectTeamPanel*> cards_;
 };

@@ -144,17 +144,19 @@ const AtStartup registration([] {
 
 DailyDungeonChallengesWindow::DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon)
     : BasicWindow({.title = LangBook::lookupString("title", "daily_dungeon_difficulty")}) {
-  const int event = dungeon.id();
-  const int chosen = Droskans::SAVE_STATE().getChallengeDifficulty(event);
-  setContent(
-      listOf("DailyDungeonChallengesContent", dungeon, [=, this](const Challenge& challenge) {
-        const int id = challenge.id();
-        const auto choose = [this, event, id] {
-          Droskans::SAVE_STATE().setChallengeDifficulty(event, id);
-          closeWindow();
-        };
-        return make<DailyDungeonChallengeTile>(challenge, id == chosen, choose);
-      }));
+  const int dungeonID = dungeon.id();
+  const int chosenID = Droskans::SAVE_STATE().getChallengeDifficulty(dungeonID);
+  const auto makeRow = [=, this](const Challenge& challenge) {
+    const int id = challenge.id();
+    return make<DailyDungeonChallengeTile>(challenge, id == chosenID,
+                                           [=, this] { choose(dungeonID, id); });
+  };
+  setContent(listOf("DailyDungeonChallengesContent", dungeon, makeRow));
+}
+
+void DailyDungeonChallengesWindow::choose(int dungeonID, int challengeID) {
+  Droskans::SAVE_STATE().setChallengeDifficulty(dungeonID, challengeID);
+  closeWindow();
 }
 
 DailyDungeonRewardsWindow::DailyDungeonRewardsWindow(const DailyDungeonEventRef& dungeon)

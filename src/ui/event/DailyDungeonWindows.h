@@ -8,6 +8,9 @@ class DailyDungeonEventRef;
 class DailyDungeonChallengesWindow : public BasicWindow {
  public:
   explicit DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon);
+
+ private:
+  void choose(int dungeonID, int challengeID);
 };
 
 // Shows the possible rewards for each difficulty of a daily dungeon.

@@ -32,6 +32,11 @@ std::string background() {
   return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
 }
 
+bool canShow(const Record<EventInfoRef>& occurrence) {
+  const bool isKnown = EventInfoBook::lookupEvent(occurrence) != nullptr;
+  return isKnown && occurrence->getMillisecondsUntilEnd() > MIN_REMAINING_TIME;
+}
+
 // Preloads the pictures of this page, unless the player can't open it yet.
 void preload(MenuScreen&) {
   if (!player().railManager()->homePageUnlocked()) return;
@@ -67,31 +72,37 @@ void hideMenuUntilLoaded(Asset* picture) {
 }  // namespace
 
 EventPage::EventPage()
-    : Page(PAGE_EVENTS, {.windowed = false}),
-      reloadCount_(NUM_SECONDS_BETWEEN_SERVER_CALLS - SECONDS_TO_FIRST_CALL) {
+    : Page(PAGE_EVENTS, {.windowed = false}), secondsToReload_(SECONDS_TO_FIRST_CALL) {
   Art::fill(*this, "EventPage");
-  Sprite& arrows = child<Sprite>("arrows");
-  Util::anchor(&arrows, Util::POSITION_BOTTOM_RIGHT);
-  arrows.setVisible(false);
-
-  // layOut() gives the strip its size.
-  strip_ = &add(
-      make<RowList>(0, 0, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}));
-  strip_->name = "strip";
-  constexpr int cardsPerClick = 2;
-  strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), cardsPerClick);
-  Util::followScreen(this, [this] { layOut(); });
-
+  createStrip();
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
-  serverContent_ = &ServerContent::of(child("placeholderScroller"), EventDALC::doAllStats,
-                                      {this, &EventPage::onAllStats});
-  serverContent_->options.failed = [this] { removeTiles(); };
-  Util::anchor(serverContent_, Util::POSITION_CENTER);
+  requestCards();
   showBackground();
 }
 
 EventPage::~EventPage() = default;
+
+void EventPage::createStrip() {
+  Sprite& arrows = child<Sprite>("arrows");
+  Util::anchor(&arrows, Util::POSITION_BOTTOM_RIGHT);
+  arrows.setVisible(false);
+
+  constexpr double width = 0, height = 0;  // set by layOut()
+  const RowList::Layout layout{.pitch = PITCH, .horizontal = true, .centered = true};
+  strip_ = &add(make<RowList>(width, height, layout));
+  strip_->name = "strip";
+  constexpr int cardsPerClick = 2;
+  strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), cardsPerClick);
+  Util::followScreen(this, [this] { layOut(); });
+}
+
+void EventPage::requestCards() {
+  serverContent_ = &ServerContent::of(child("placeholderScroller"), EventDALC::doAllStats,
+                                      {this, &EventPage::onAllStats});
+  serverContent_->options.failed = [this] { removeTiles(); };
+  Util::anchor(serverContent_, Util::POSITION_CENTER);
+}
 
 void EventPage::showBackground() {
   DisplayObject& bg = child("bg");
@@ -114,12 +125,13 @@ void EventPage::layOut() {
   if (child("arrows").visible()) showTiles();
 }
 
-// Reloads the cards.
+// Requests all cards again.
 void EventPage::refreshTiles() {
   // The next event may start before the next tick, so look it up now.
   trackNext();
 
-  // Don't show the loading window in front of a battle or another window.
+  // Don't show the loading window in front of a battle or another window. A battle takes the page
+  // off the stage.
   const bool isBattleInFront = !stage() && MenuScreen::current()->battleScreen();
   serverContent_->options.loading = !DialogManager::hasPopup() && !isBattleInFront;
   serverContent_->ask();
@@ -138,19 +150,20 @@ void EventPage::onAllStats(DALCEvent& reply) {
 
   for (const EventInfoData& standing : EventInfoData::fromEsObjectList(reply.esob)) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
+    // The server lists the event that the page was waiting for.
     if (occurrence == next_) next_ = nullptr;
-    if (!EventInfoBook::lookupEvent(occurrence)) continue;
-    const bool isAlmostOver = occurrence->getMillisecondsUntilEnd() <= MIN_REMAINING_TIME;
-    if (isAlmostOver) continue;
-
-    const auto tile = make<EventTile>(occurrence, standing);
-    tile->once(event::close, this, [this, tile = tile.get()] { onTileEnded(tile); });
-    tiles_.push_back(tile);
+    if (canShow(occurrence)) addTile(occurrence, standing);
   }
 
   const auto endDate = [](const Ref<EventTile>& tile) { return tile->eventInfoRef()->endDate(); };
   std::ranges::stable_sort(tiles_, {}, endDate);
   showTiles();
+}
+
+void EventPage::addTile(const Record<EventInfoRef>& occurrence, const EventInfoData& standing) {
+  const auto tile = make<EventTile>(occurrence, standing);
+  tile->once(event::close, this, [this, tile = tile.get()] { onTileEnded(tile); });
+  tiles_.push_back(tile);
 }
 
 void EventPage::showTiles() {
@@ -189,6 +202,7 @@ std::vector<double> EventPage::tilePositions() const {
   return positions;
 }
 
+// Chooses the event to wait for, unless the page is still waiting for one.
 void EventPage::trackNext() {
   if (!next_) next_ = EventInfoBook::getNextEventInfoRef(EventRef::EVENT_TYPE_NONE);
 }
@@ -200,13 +214,17 @@ void EventPage::onTick() {
 
   trackNext();
   const bool hasStarted = next_ && next_->getMillisecondsUntilStart() < 0;
-  if (!hasStarted) return;
-  ++reloadCount_;
-  if (reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
+  if (hasStarted) waitForNext();
+}
 
-  reloadCount_ = 0;
+// Reloads the cards at regular intervals until the server lists the event that has started.
+void EventPage::waitForNext() {
+  --secondsToReload_;
+  if (secondsToReload_ > 0) return;
+
+  secondsToReload_ = NUM_SECONDS_BETWEEN_SERVER_CALLS;
   const bool isOver = next_->getMillisecondsUntilEnd() < 0;
-  if (isOver) next_ = nullptr;
+  if (isOver) next_ = nullptr;  // the server won't list it any more
   refreshTiles();
 }
 

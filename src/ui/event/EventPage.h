@@ -4,6 +4,7 @@
 #include "ui/game/Page.h"
 
 class DALCEvent;
+struct EventInfoData;
 class EventInfoRef;
 class EventTile;
 class ServerContent;
@@ -21,15 +22,19 @@ class EventPage : public Page {
   EventTile* getTileByID(int eventType, int id) const;
 
  private:
+  void createStrip();
+  void requestCards();
   void showBackground();
   void layOut();
   void removeTiles();
   void onAllStats(DALCEvent& reply);
+  void addTile(const Record<EventInfoRef>& occurrence, const EventInfoData& standing);
   void showTiles();
   void onTileEnded(EventTile* tile);
   std::vector<double> tilePositions() const;
   void trackNext();
   void onTick();
+  void waitForNext();
 
   std::vector<Ref<EventTile>> tiles_;
   RowList* strip_ = nullptr;
@@ -37,5 +42,5 @@ class EventPage : public Page {
   // The next event to start. Once it has started, the page asks the server repeatedly until the
   // event is listed.
   Record<EventInfoRef> next_;
-  int reloadCount_;
+  int secondsToReload_;  // counts only after `next_` has started
 };

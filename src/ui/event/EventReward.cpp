@@ -18,6 +18,9 @@ void showAtEnd(DisplayObject& placeholder, const Ref<Sprite>& row) {
   row->setX(row->x() + space);
 }
 
+// Returns the best rank of a tier. Tiers without a minimum start at the top.
+int firstRankOf(const EventRewardRef& tier) { return tier.min == ANY_VALUE.min ? 1 : tier.min; }
+
 }  // namespace
 
 EventReward::EventReward(const Ref<ItemData>& item) {
@@ -35,18 +38,19 @@ void showRewards(DisplayObject& placeholder, const ItemList& items) {
   showAtEnd(placeholder, row);
 }
 
-std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int)) {
-  const int min = tier.min == ANY_VALUE.min ? 1 : tier.min;
-  const int max = percent ? std::min(tier.max, 100) : tier.max;
+std::string placesOf(const EventRewardRef& tier, std::string (*format)(int)) {
+  const std::string first = format(firstRankOf(tier));
+  const bool hasMaximum = tier.max != ANY_VALUE.max;
+  if (!hasMaximum) return first + "+";
+  if (tier.max == firstRankOf(tier)) return first;
+  return first + "-" + format(tier.max);
+}
 
-  std::string span = written(min);
-  const bool hasMaximum = max != ANY_VALUE.max;
-  if (!hasMaximum)
-    span += "+";
-  else if (max != min)
-    span += "-" + written(max);
-  if (percent) span += "%";
-  return span;
+std::string percentilesOf(const EventRewardRef& tier) {
+  const int first = firstRankOf(tier);
+  const int last = std::min(tier.max, 100);  // tiers without a maximum end at 100 %
+  if (last == first) return std::to_string(first) + "%";
+  return std::to_string(first) + "-" + std::to_string(last) + "%";
 }
 
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active,

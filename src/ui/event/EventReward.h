@@ -13,9 +13,11 @@ class EventReward : public GameSprite {
 // Shows items in a row at the right edge of a placeholder. The row shrinks to fit.
 void showRewards(DisplayObject& placeholder, const ItemList& items);
 
-// Returns the ranks of a tier as text, such as "1", "6-25", "26+" or "51-100%". `written` converts
-// a number to text.
-std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int));
+// Returns the places of a tier as text, such as "1", "6-25" or "26+". `format` converts a number to
+// text.
+std::string placesOf(const EventRewardRef& tier, std::string (*format)(int));
+// Returns the percentiles of a tier as text, such as "1%" or "51-100%".
+std::string percentilesOf(const EventRewardRef& tier);
 
 // A row with the ranks and rewards of a tier. It is 448 units wide, and its origin is the upper
 // left corner.

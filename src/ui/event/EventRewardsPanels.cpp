@@ -41,14 +41,37 @@ class EventPointsRewardsTile : public GameSprite {
 
 class EventRankRewardsTile : public GameSprite {
  public:
-  EventRankRewardsTile(const EventRewardRef& tier, bool highlighted, bool percent) {
+  EventRankRewardsTile(const std::string& ranks, const ItemList& items, bool isOwnTier) {
     Art::fill(*this, "EventRankRewardsTile");
-    const auto written = [](int number) { return std::to_string(number); };
-    Util::setFittedText(child<TextField>("rankTxt"), spanOf(tier, percent, written));
-    child("bluePanel").setVisible(highlighted);
-    showRewards(child("placeholderReward"), tier.items);
+    Util::setFittedText(child<TextField>("rankTxt"), ranks);
+    child("bluePanel").setVisible(isOwnTier);
+    showRewards(child("placeholderReward"), items);
   }
 };
+
+struct RankTier {
+  std::string ranks;
+  ItemList items;
+  bool isOwn;  // the player's rank belongs to this tier
+};
+
+// Returns the tiers for places, followed by those for percentiles. A rank of 0 belongs to no tier.
+std::vector<RankTier> rankTiers(const ArenaEventRef& event, int rank, bool isPercentile) {
+  const int place = isPercentile ? 0 : rank;
+  const int percentile = isPercentile ? rank : 0;
+  const auto format = [](int number) { return std::to_string(number); };
+
+  std::vector<RankTier> tiers;
+  if (const auto& places = event.rankRewards()) {
+    for (const EventRewardRef& tier : places->rewards())
+      tiers.push_back({placesOf(tier, format), tier.items, place > 0 && tier.holds(place)});
+  }
+  if (const auto& percentiles = event.percentRewards()) {
+    for (const EventRewardRef& tier : percentiles->rewards())
+      tiers.push_back({percentilesOf(tier), tier.items, percentile > 0 && tier.holds(percentile)});
+  }
+  return tiers;
+}
 
 }  // namespace
 
@@ -78,22 +101,15 @@ EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRewards& rewards, in
 
 EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int rank, int points,
                                              bool usePercent) {
-  // The tiers for places come first, followed by those for percentiles.
-  std::vector<EventRewardRef> tiers = event.rankRewards().value_or(EventRewards()).rewards();
-  const int places = std::ssize(tiers);
-  if (const auto& percents = event.percentRewards())
-    tiers.insert(tiers.end(), percents->rewards().begin(), percents->rewards().end());
-
   const bool eligible = points > event.minRankPoints();
+  const std::vector<RankTier> tiers = rankTiers(event, eligible ? rank : 0, usePercent);
+
   Ref<Sprite> head;
   if (!eligible) head = createNotEligibleBar(event.minRankPoints(), points);
   RowList& list = showList(TIER_PITCH, head);
   list.setEmptyText("Ranks earn no rewards here.");
-  list.setRows(std::ssize(tiers), [=](int i) {
-    const bool isPercentile = i >= places;
-    const bool isRanked = eligible && rank > 0 && isPercentile == usePercent;
-    const bool isOwnTier = isRanked && tiers[i].holds(rank);
-    return make<EventRankRewardsTile>(tiers[i], isOwnTier, isPercentile);
+  list.setRows(std::ssize(tiers), [tiers](int i) {
+    return make<EventRankRewardsTile>(tiers[i].ranks, tiers[i].items, tiers[i].isOwn);
   });
 }
 
@@ -107,47 +123,56 @@ EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(LeaderboardData ownRo
                                                            const LeaderboardOptions& options)
     : ownRow_(std::move(ownRow)), percent_(options.percent), ofGuilds_(options.ofGuilds) {}
 
-void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& arena) {
-  if (fetched_) return;
-  fetched_ = true;
+void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& occurrence) {
+  if (requested_) return;
+  requested_ = true;
 
-  const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(arena));
-  const auto show = [this, minimum = event.minRankPoints()](DALCEvent& reply) {
-    const int rank = reply.esob.getInteger(EsConstants::EVENT_RANK);
-    ownRow_.value = reply.esob.getInteger(EsConstants::EVENT_POINTS);
-    ownRow_.rank = std::abs(rank);
-    percent_ = rank < 0;  // the server sends percentiles as negative numbers
-    populateWithData(LeaderboardData::listFromEsObject(reply.esob), minimum, ownRow_.value);
+  const auto request = [occurrence] {
+    return LeaderboardDALC::doGetLeaderboard(occurrence->type(), occurrence->id(), player().id());
   };
-  const auto request = [arena] {
-    return LeaderboardDALC::doGetLeaderboard(arena->type(), arena->id(), player().id());
+  const auto& arena = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence));
+  const auto show = [this, minimum = arena.minRankPoints()](DALCEvent& reply) {
+    onLeaderboard(reply.esob, minimum);
   };
   ServerContent::of(child("placeholderList"), request, show);
 }
 
+void EventRewardsLeaderboardPanel::onLeaderboard(const ServerObject& reply, int minimum) {
+  // The server sends percentiles as negative numbers.
+  const int rank = reply.getInteger(EsConstants::EVENT_RANK);
+  percent_ = rank < 0;
+  ownRow_.rank = std::abs(rank);
+  ownRow_.value = reply.getInteger(EsConstants::EVENT_POINTS);
+  populateWithData(LeaderboardData::listFromEsObject(reply), minimum, ownRow_.value);
+}
+
 void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows, int minimum,
                                                     int ownPoints) {
-  std::erase_if(rows, [=](const auto& row) { return row.value < minimum; });
+  std::erase_if(rows, [=](const LeaderboardData& row) { return row.value < minimum; });
 
   Ref<Sprite> head;
   if (ownPoints < minimum)
     head = EventRewardsRankPanel::createNotEligibleBar(minimum, ownPoints);
   else
-    head = makeTile(ownRow_, true);
+    head = makeOwnTile(ownRow_);
   RowList& list = showList(EventLeaderboardTile::PITCH, head);
   list.setEmptyText("Nobody is ranked yet. Be the first!", "FriendlyPets");
 
   const int count = std::ssize(rows);
   list.setRows(count, [this, rows = std::move(rows)](int i) {
     const bool isOwn = rows[i].rank == ownRow_.rank && rows[i].name == ownRow_.name;
-    return makeTile(rows[i], isOwn);
+    return isOwn ? makeOwnTile(rows[i]) : makeTile(rows[i]);
   });
 }
 
-Ref<EventLeaderboardTile> EventRewardsLeaderboardPanel::makeTile(const LeaderboardData& row,
-                                                                 bool isOwn) const {
-  // Only the player's own rank can be a percentile.
+Ref<EventLeaderboardTile> EventRewardsLeaderboardPanel::makeTile(const LeaderboardData& row) const {
+  return make<EventLeaderboardTile>(row, EventLeaderboardTileOptions{.isGuild = ofGuilds_});
+}
+
+// Only the player's own rank can be a percentile.
+Ref<EventLeaderboardTile> EventRewardsLeaderboardPanel::makeOwnTile(
+    const LeaderboardData& row) const {
   return make<EventLeaderboardTile>(
-      row, EventLeaderboardTileOptions{
-               .highlighted = isOwn, .percent = isOwn && percent_, .isGuild = ofGuilds_});
+      row,
+      EventLeaderboardTileOptions{.highlighted = true, .percent = percent_, .isGuild = ofGuilds_});
 }

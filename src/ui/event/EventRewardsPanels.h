@@ -43,16 +43,18 @@ class EventRewardsLeaderboardPanel : public EventListPanel {
                                         const LeaderboardOptions& options = {});
 
   // Requests the leaderboard from the server. Calls after the first one have no effect.
-  void doGetLeaderboard(const Record<EventInfoRef>& arena);
+  void doGetLeaderboard(const Record<EventInfoRef>& occurrence);
   // Shows the rows with at least `minimum` points. If the player has fewer points, a progress bar
   // replaces the player's own row.
   void populateWithData(std::vector<LeaderboardData> rows, int minimum = 0, int ownPoints = 0);
 
  private:
-  Ref<EventLeaderboardTile> makeTile(const LeaderboardData& row, bool isOwn) const;
+  void onLeaderboard(const ServerObject& reply, int minimum);
+  Ref<EventLeaderboardTile> makeTile(const LeaderboardData& row) const;
+  Ref<EventLeaderboardTile> makeOwnTile(const LeaderboardData& row) const;
 
   LeaderboardData ownRow_;
   bool percent_;
   const bool ofGuilds_;
-  bool fetched_ = false;
+  bool requested_ = false;
 };

@@ -21,24 +21,36 @@ bool hasTiers(const std::optional<EventRewards>& table) {
   return table && !table->rewards().empty();
 }
 
-// Returns the tiers for places, followed by those for percentiles.
-std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
-  // Players who haven't fought yet have a percentile above 100.
-  const bool hasFought = !standing.isPercent || standing.rank <= 100;
-  const bool isRanked = standing.rank > 0 && hasFought;
+std::vector<Tier> placeTiers(const EventRewards& rewards, const EventPlayerInfo& standing) {
+  const bool hasPlace = standing.rank > 0 && !standing.isPercent;
+  const auto format = [](int place) { return Util::numberFormat(place); };
 
   std::vector<Tier> tiers;
-  const auto addTiers = [&](const std::optional<EventRewards>& table, bool percent) {
-    if (!table) return;
-    const auto written = [](int number) { return Util::numberFormat(number); };
-    const char* prefix = percent ? "" : "Rank ";
-    for (const EventRewardRef& tier : table->rewards()) {
-      const bool isReached = isRanked && percent == standing.isPercent && tier.holds(standing.rank);
-      tiers.push_back({prefix + spanOf(tier, percent, written), tier.items, isReached});
-    }
-  };
-  addTiers(event.rankRewards(), false);
-  addTiers(event.percentRewards(), true);
+  for (const EventRewardRef& tier : rewards.rewards()) {
+    const bool isReached = hasPlace && tier.holds(standing.rank);
+    tiers.push_back({"Rank " + placesOf(tier, format), tier.items, isReached});
+  }
+  return tiers;
+}
+
+std::vector<Tier> percentileTiers(const EventRewards& rewards, const EventPlayerInfo& standing) {
+  // Players who haven't fought yet have a percentile above 100.
+  const bool hasPercentile = standing.isPercent && standing.rank > 0 && standing.rank <= 100;
+
+  std::vector<Tier> tiers;
+  for (const EventRewardRef& tier : rewards.rewards()) {
+    const bool isReached = hasPercentile && tier.holds(standing.rank);
+    tiers.push_back({percentilesOf(tier), tier.items, isReached});
+  }
+  return tiers;
+}
+
+// Returns the tiers for places, followed by those for percentiles.
+std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
+  std::vector<Tier> tiers;
+  if (const auto& places = event.rankRewards()) tiers = placeTiers(*places, standing);
+  if (const auto& percentiles = event.percentRewards())
+    std::ranges::copy(percentileTiers(*percentiles, standing), std::back_inserter(tiers));
   return tiers;
 }
 
@@ -51,21 +63,30 @@ std::vector<Tier> pointTiers(const EventRef& event, int points) {
   return tiers;
 }
 
+// Shows the player's own result above a list of rewards.
 class EventRewardsPanel : public GameSprite {
  public:
-  EventRewardsPanel(const EventRef& event, const EventPlayerInfo& standing, bool byRank) {
+  EventRewardsPanel(const EventPlayerInfo& standing, const std::vector<Tier>& tiers) {
     Art::fill(*this, "EventRewardsPanel");
-    child<TextField>("selfTxt").setText(byRank ? "My Rank" : "My Points");
-    child<TextField>("rewardsTxt").setText(byRank ? "Rank Rewards" : "Point Rewards");
     Util::showNew<LeaderboardTile>(child("placeholderSelf"),
                                    LeaderboardData::ofPlayer(standing.points, standing.rank),
                                    standing.isPercent);
-    const auto tiers = byRank ? rankTiers(event, standing) : pointTiers(event, standing.points);
+    showTiers(tiers);
+  }
+
+  void setTitles(const char* ownResult, const char* rewards) {
+    child<TextField>("selfTxt").setText(ownResult);
+    child<TextField>("rewardsTxt").setText(rewards);
+  }
+
+ private:
+  void showTiers(const std::vector<Tier>& tiers) {
     RowList& list = RowList::in(child("placeholderTiles"), {.pitch = EventRewardsTile::PITCH});
     list.setEmptyText("This one is just for the glory.");
     list.setRows(std::ssize(tiers), [tiers](int i) {
       return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
     });
+
     // Scroll to the last tier that the player has reached.
     for (int i = std::ssize(tiers) - 1; i >= 0; --i) {
       if (!tiers[i].active) continue;
@@ -74,6 +95,17 @@ class EventRewardsPanel : public GameSprite {
     }
   }
 };
+
+Ref<Sprite> createPanel(int tab, const EventRef& event, const EventPlayerInfo& standing) {
+  if (tab == EventRewardsWindow::TAB_RANK) {
+    const auto panel = make<EventRewardsPanel>(standing, rankTiers(event, standing));
+    panel->setTitles("My Rank", "Rank Rewards");
+    return panel;
+  }
+  const auto panel = make<EventRewardsPanel>(standing, pointTiers(event, standing.points));
+  panel->setTitles("My Points", "Point Rewards");
+  return panel;
+}
 
 }  // namespace
 
@@ -100,7 +132,7 @@ void EventRewardsWindow::addTabButtons() {
 }
 
 void EventRewardsWindow::setTab(int tab) {
-  if (!panels_[tab]) panels_[tab] = make<EventRewardsPanel>(*event_, standing_, tab == TAB_RANK);
+  if (!panels_[tab]) panels_[tab] = createPanel(tab, *event_, standing_);
   setContent(panels_[tab]);
   for (int i = 0; i < std::ssize(buttons_); ++i) Util::setTab(buttons_[i], i == tab);
 }

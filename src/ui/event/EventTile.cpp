@@ -20,6 +20,15 @@ namespace {
 constexpr int NEXT_ITEM_SECONDS = 4;
 constexpr int UNRANKED = -101;
 constexpr int NO_GOAL = 0;
+
+// Shows an item with its quantity, or nothing if `item` is null.
+void showPrize(const Sprite& prize, const Ref<ItemData>& item) {
+  const std::string picture = item ? item->itemRef()->thumbnail() : "";
+  const std::string quantity = item ? "x" + Util::numberFormat(item->qty()) : "";
+  Util::showPicture(prize.child("placeholderReward"), picture);
+  Util::setFittedText(prize.child<TextField>("rewardQtyTxt"), quantity);
+}
+
 }  // namespace
 
 EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& standing)
@@ -95,8 +104,13 @@ void EventTile::showEnter() {
   else
     Util::setButtonCost(button, 0, "", "ENTER");
 
-  const bool hasNoAttempts = dungeon() && standing_.points >= dungeon()->maxAttempts();
-  if (hasNoAttempts) Util::disableButton(&button);
+  const bool hasUsedAllAttempts = dungeon() && attemptsLeft(standing_.points) == 0;
+  if (hasUsedAllAttempts) Util::disableButton(&button);
+}
+
+// In a dungeon, the points are the number of attempts that the player has used.
+int EventTile::attemptsLeft(int points) const {
+  return std::max(dungeon()->maxAttempts() - points, 0);
 }
 
 void EventTile::showChallenge() {
@@ -110,15 +124,13 @@ void EventTile::setNextRewards(int points) {
   const bool hasNext = next != tiers.rewards().end();
   nextItems_ = hasNext ? next->items : ItemList();
 
-  if (dungeon()) {
-    // The points of a dungeon are the attempts that the player has used.
-    const int attempts = dungeon()->maxAttempts();
-    showProgress("ATTEMPTS:", std::max(attempts - points, 0), attempts);
-  } else if (hasNext && next->min != 0) {
-    showProgress("NEXT REWARD:", points, next->min);
-  } else {
+  const int goal = hasNext ? next->min : NO_GOAL;
+  if (dungeon())
+    showProgress("ATTEMPTS:", attemptsLeft(points), dungeon()->maxAttempts());
+  else if (goal != NO_GOAL)
+    showProgress("NEXT REWARD:", points, goal);
+  else
     showProgress("TOTAL POINTS:", points, NO_GOAL);
-  }
 
   ticks_ = 0;
   setReward(nextItems_.empty() ? nullptr : nextItems_.front());
@@ -134,24 +146,27 @@ void EventTile::showProgress(const char* label, int value, int goal) {
   Util::setFittedText(child<TextField>("progressTxt"), progress);
 }
 
-// Shows an item, or the player's rank if `item` is null.
+// Shows an item. If `item` is null, shows the player's rank instead, or nothing in a dungeon.
 void EventTile::setReward(const Ref<ItemData>& item) {
   const Sprite& reward = child<Sprite>("reward");
+  reward.child("difficultyTxt").setVisible(dungeon());
+
   const bool showsRank = !item && !dungeon();
   TextField& rank = reward.child<TextField>("maxRewardsTxt");
   rank.setVisible(showsRank);
   if (showsRank) Util::setCenteredHtml(rank, rankText());
-  reward.child("difficultyTxt").setVisible(dungeon());
 
-  if (item == shownItem_) return;
+  if (item != shownItem_) fadeTo(item);
+}
+
+// Fades out the current item, if any, before the new one appears.
+void EventTile::fadeTo(const Ref<ItemData>& item) {
   const bool replacesItem = shownItem_ && item;
   shownItem_ = item;
 
-  Sprite* prize = &reward.child<Sprite>("prize");
+  Sprite* prize = &child<Sprite>("reward").child<Sprite>("prize");
   const auto fadeIn = [prize, item] {
-    Util::showPicture(prize->child("placeholderReward"), item ? item->itemRef()->thumbnail() : "");
-    Util::setFittedText(prize->child<TextField>("rewardQtyTxt"),
-                        item ? "x" + Util::numberFormat(item->qty()) : "");
+    showPrize(*prize, item);
     animate(prize, 0.25, {.alpha = 1});
   };
   Tween::stop(prize);
@@ -179,8 +194,11 @@ void EventTile::onTick() {
 
   ended_ = occurrence_->getMillisecondsUntilEnd() <= 0;
   if (!ended_) return;
-  const bool isVisible = parent() != nullptr;
-  if (isVisible)
+
+  // The list keeps cards that are scrolled out of view without a parent. They need no animation,
+  // but the page has to learn from remove() that the event is over.
+  const bool isInView = parent() != nullptr;
+  if (isInView)
     tweenOut();
   else
     remove();

@@ -31,9 +31,11 @@ class EventTile : public GameSprite {
   std::string rankText() const;
   void showTimes();
   void showEnter();
+  int attemptsLeft(int points) const;  // only for dungeons
   void showChallenge();
   void showProgress(const char* label, int value, int goal);
   void setReward(const Ref<ItemData>& item);
+  void fadeTo(const Ref<ItemData>& item);
   void inspectReward();
 
   enum class Waiting { HIDDEN, VISIBLE };  // whether a request shows the loading window

@@ -94,6 +94,8 @@ PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
     list->setRows(std::ssize(fights),
                   [fights](int i) { return make<PvPEventHistoryTile>(fights[i]); });
   };
+  // The loading window and error messages aren't needed, because ServerContent shows in the list's
+  // place that it is loading or has failed.
   ServerContent::of(child("placeholderList"), request, show,
                     {.loading = false, .showError = false});
 }

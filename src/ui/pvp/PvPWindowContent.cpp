@@ -64,15 +64,7 @@ PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(event
   Util::showPicture(child("placeholderBanner"),
                     std::string(AssetURL::EVENTS_IMAGE_BANNER) + kind_.banner);
 
-  Util::onClick(child("backBtn"), this, [this] { remove(); });
-  Util::onClick(child("playBtn"), this, &PvPWindowContent::play);
-  Util::onClick(child("rewardsBtn"), this, &PvPWindowContent::showRewards);
-  Util::onClick(child("historyBtn"), this, &PvPWindowContent::showHistory);
-  Util::onClick(child("changeBtn"), this, &PvPWindowContent::changeDefense);
-  Util::onClick(child("currentBtn"), this,
-                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT); });
-  Util::onClick(child("previousBtn"), this,
-                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_PREVIOUS); });
+  addButtons();
   for (Name change : {CharacterEvent::TICKET_CHANGE, kind_.ticketSecondsChange})
     player().on(change, this, &PvPWindowContent::updateTicketInfo);
   Timer::every(1000, this, [this] { showTime(); });
@@ -85,44 +77,62 @@ PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(event
 
 PvPWindowContent::~PvPWindowContent() = default;
 
+void PvPWindowContent::addButtons() {
+  Util::onClick(child("backBtn"), this, [this] { remove(); });
+  Util::onClick(child("playBtn"), this, &PvPWindowContent::play);
+  Util::onClick(child("rewardsBtn"), this, &PvPWindowContent::showRewards);
+  Util::onClick(child("historyBtn"), this, &PvPWindowContent::showHistory);
+  Util::onClick(child("changeBtn"), this, &PvPWindowContent::changeDefense);
+  Util::onClick(child("currentBtn"), this,
+                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT); });
+  Util::onClick(child("previousBtn"), this,
+                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_PREVIOUS); });
+}
+
 // Updates everything that depends on the current gauntlet. Called again when it ends and when the
 // next one starts.
 void PvPWindowContent::updateEvent() {
   occurrence_ = EventInfoBook::getCurrentEventInfoRef(kind_.eventType);
-  for (const char* button : {"playBtn", "rewardsBtn", "historyBtn"})
-    Util::enableButton(&child(button), occurrence_ != nullptr);
   const auto event = EventInfoBook::lookupEvent(occurrence_);
   Util::setFittedText(child<TextField>("nameTxt"), event ? event->name() : "");
+  for (const char* button : {"playBtn", "rewardsBtn", "historyBtn"})
+    Util::enableButton(&child(button), occurrence_ != nullptr);
 
+  renewLeaderboard();
+  askStats(IN_BACKGROUND, [this](const EventPlayerInfo& standing) { showOnCard(standing); });
+  createPetTiles();
+  restartCountdown();
+}
+
+void PvPWindowContent::renewLeaderboard() {
   leaderboard_ =
       &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"), kind_.eventType);
   setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
-  askStats(IN_BACKGROUND, [this](const EventPlayerInfo& standing) { showOnCard(standing); });
-  createPetTiles();
-
-  findNextChange();
-  showTime();
 }
 
-// Finds out until when the countdown runs.
-void PvPWindowContent::findNextChange() {
+// Counts down to the end of the current gauntlet. If none is running, counts down to the next one.
+void PvPWindowContent::restartCountdown() {
   const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
   auto& label = child<TextField>("eventLabelTxt");
   if (occurrence_) {
-    nextChange_ = occurrence_->endDate();
+    countdownEnd_ = occurrence_->endDate();
     label.setText("ENDS:");
   } else if (next) {
-    nextChange_ = next->startDate();
+    countdownEnd_ = next->startDate();
     label.setText("STARTS:");
   } else {
-    nextChange_ = DateRef::NONE;
+    countdownEnd_ = DateRef::NONE;
     label.setText("");
   }
+  showTime();
 }
 
 void PvPWindowContent::showTime() {
-  if (nextChange_ < ServerPlugin::getDate()) return updateEvent();
-  const double seconds = roundHalfUp((nextChange_ - ServerPlugin::getDate()) / 1000);
+  const double milliseconds = countdownEnd_ - ServerPlugin::getDate();
+  if (milliseconds < 0) return updateEvent();
+
+  // Without a date, `seconds` isn't a number, and the text stays empty.
+  const double seconds = roundHalfUp(milliseconds / 1000);
   child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
 }
 
@@ -151,7 +161,7 @@ void PvPWindowContent::setLeaderBoardTab(int tab) {
 }
 
 void PvPWindowContent::updateTicketInfo() {
-  const int tickets = (player().*kind_.tickets)();
+  const int tickets = kind_.tickets();
   const int most = kind_.ticketMax();
   Util::setFittedText(child<TextField>("ticketsTxt"),
                       "TICKETS: " + std::to_string(tickets) + "/" + std::to_string(most));
@@ -160,7 +170,7 @@ void PvPWindowContent::updateTicketInfo() {
   Sprite& refill = child<Sprite>("nextTicket");
   refill.setVisible(!full);
   child("ticketHintTxt").setVisible(full);
-  const double seconds = (player().*kind_.ticketSeconds)();
+  const double seconds = kind_.ticketSeconds();
   refill.child<TextField>("ticketTimeTxt").setText(Util::timeFormat(seconds));
 }
 
@@ -179,7 +189,7 @@ void PvPWindowContent::forcePopulateDefenseTeam() {
 }
 
 void PvPWindowContent::play() {
-  if ((player().*kind_.tickets)() < VariableBook::pvpEventBattleTickets())
+  if (kind_.tickets() < VariableBook::pvpEventBattleTickets())
     DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_TICKETS);
   else
     EventProcessor::askToEnter(kind_.eventType, 0, this, {this, &PvPWindowContent::onOpponent});

@@ -18,8 +18,10 @@ class PvPWindowContent : public GameSprite {
   // Whether the player sees the loading window, and an error if the request fails.
   enum AskMode { IN_BACKGROUND, PLAYER_WAITS };
 
+  void addButtons();
   void updateEvent();
-  void findNextChange();
+  void renewLeaderboard();
+  void restartCountdown();
   void showTime();
   void askStats(AskMode mode, std::function<void(const EventPlayerInfo&)> then);
   void showOnCard(const EventPlayerInfo& standing);
@@ -38,5 +40,5 @@ class PvPWindowContent : public GameSprite {
   const GauntletKind& kind_;
   Record<EventInfoRef> occurrence_;  // null if no gauntlet is running
   PvPLeaderboardContent* leaderboard_ = nullptr;
-  double nextChange_ = DateRef::NONE;  // end of the current gauntlet or start of the next one
+  double countdownEnd_ = DateRef::NONE;
 };
