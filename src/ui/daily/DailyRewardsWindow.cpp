@@ -47,8 +47,9 @@ enum class Picture { ICON, THUMBNAIL };
 // Stacks the items diagonally, with the last one on top.
 void showItems(Sprite& placeholder, const ItemList& items, Picture kind) {
   const Rect box = placeholder.bounds();
-  const double size = items.size() > 1 ? 0.7 * box.width : box.width;
-  const double step = (box.width - size) / std::max<double>(items.size() - 1, 1);
+  const bool isStack = items.size() > 1;
+  const double size = isStack ? 0.7 * box.width : box.width;
+  const double step = isStack ? (box.width - size) / (items.size() - 1) : 0;
   Point center{box.x + size / 2, box.y + size / 2};
   for (const Ref<ItemData>& item : items) {
     const ItemRef& record = *item->itemRef();
@@ -223,17 +224,19 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
 void DailyRewardsWindow::askForNext() {
   MenuScreen* menu = MenuScreen::current();
   const auto onAnswer = [menu, window = Weak(this)](DALCEvent& reply) {
+    // The server has credited a new reward.
     const bool hasNewReward = reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false);
     if (window && hasNewReward) window->closeWindow();
     menu->onDailyReward(reply);
   };
+  // The main screen handles errors, too.
   ask(CharacterDALC::doDailyReward(), menu, onAnswer, {.showError = false, .failed = onAnswer});
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {
   const Ref<Sprite> strip = Art::create("DailyRewardsClaim");
   DisplayObject& button = strip->child("claimBtn");
-  Util::onClick(button, this, &DailyRewardsWindow::claim);
+  Util::onClick(button, this, &DailyRewardsWindow::showRewards);
   Util::enableButton(&button, isForToday);
   setBottomContent(strip);
   setContent(make<DailyRewardsPanelWeek>(day));
@@ -246,13 +249,14 @@ void DailyRewardsWindow::showMonth(int day, bool isForToday) {
   Util::onClick(panel->child("currentClaimBtn"), this, [this, panel = panel.get()] {
     panel->countDownToNextReward();
     closeBtn().setVisible(true);
-    claim();
+    showRewards();
   });
   setBottomContent(Art::create("DailyRewardsHint"));
   setContent(panel);
 }
 
-void DailyRewardsWindow::claim() {
+// Lists the rewards, which the player already has.
+void DailyRewardsWindow::showRewards() {
   if (rewardItems_.empty()) return remove();
 
   // Close this window together with the list of rewards.

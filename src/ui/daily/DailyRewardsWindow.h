@@ -13,7 +13,7 @@ class DailyRewardsWindow : public BasicWindow {
   void showWeek(int day, bool isForToday);
   void showMonth(int day, bool isForToday);
   void askForNext();
-  void claim();
+  void showRewards();
 
   const ItemList rewardItems_;
 };

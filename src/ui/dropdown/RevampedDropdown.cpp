@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr double pitch = 43;  // distance from one entry to the next
+constexpr double pitch = 43;   // distance from one entry to the next
+constexpr double padding = 3;  // above the first and below the last entry
 constexpr const char* header = "RevampedAbstractDropdownTopPanel";
 
 Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected) {
@@ -92,39 +93,47 @@ void RevampedDropdown::click() {
 // Creates the list with its frame. Calls `choose` when an entry is clicked.
 Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
                                          std::function<void(int)> choose) {
-  constexpr double border = 5, gap = 3;
-  const int count = static_cast<int>(objects_.size());
-  const double length = count * pitch + 2 * gap;
-  const double height = std::min(length, maxHeight - 2 * border);
-  const RowList::Layout layout{.pitch = pitch, .scrollBar = length > height, .padding = gap};
-  const auto rows = make<RowList>(width - 2 * border, height, layout);
+  constexpr double border = 5;
+  const double height = std::min(lengthOfRows(), maxHeight - 2 * border);
+  const Ref<Sprite> frame = Art::create("PanelInteriorStroke");
+  frame->setSize(width, height + 2 * border);
+
+  const auto list = make<Sprite>();
+  list->add(frame).setPosition(width / 2, height / 2 + border);
+  list->add(createRows(width - 2 * border, height, std::move(choose))).setPosition(border, border);
+  return list;
+}
+
+double RevampedDropdown::lengthOfRows() const { return objects_.size() * pitch + 2 * padding; }
+
+Ref<Sprite> RevampedDropdown::createRows(double width, double height,
+                                         std::function<void(int)> choose) {
+  const bool mustScroll = lengthOfRows() > height;
+  const RowList::Layout layout{.pitch = pitch, .scrollBar = mustScroll, .padding = padding};
+  const auto rows = make<RowList>(width, height, layout);
 
   const double tileWidth = rows->panel().width();
-  rows->setRows(count, [=, this](int index) {
+  rows->setRows(std::ssize(objects_), [=, this](int index) {
     const bool isSelected = index == selected_ && !options_.isOldStyle;
     const Ref<Sprite> tile = createTile(objects_[index], tileWidth, isSelected);
     Util::onClick(*tile, tile, [=] { choose(index); });
     return Ref<DisplayObject>(tile);
   });
-
-  const auto list = make<Sprite>();
-  const Ref<Sprite> background = Art::create("PanelInteriorStroke");
-  background->setSize(width, height + 2 * border);
-  list->add(background).setPosition(width / 2, height / 2 + border);
-  list->add(rows).setPosition(border, border);
-  return list;
+  return rows;
 }
 
 void RevampedDropdown::openList() {
   constexpr double maxHeight = 200;
+  const double width = bounds(Droskans::CONTAINER()).width;
   const auto list = make<GameSprite>();
   list_ = list;
-  GameSprite* opened = list;
-  const double width = bounds(Droskans::CONTAINER()).width;
-  list->add(createList(width, maxHeight, [=, this](int index) {
-    opened->remove();
+
+  // The list owns this function, so a Ref to the list in it would keep the list in memory.
+  const auto choose = [this, list = list.get()](int index) {
+    list->remove();
     setIndex(index);
-  }));
+  };
+  list->add(createList(width, maxHeight, choose));
   placeList(*list);
   closeWhenLeft(*list);
   DialogManager::showOn(Droskans::CONTAINER()->layerOf(this), list);
@@ -159,11 +168,13 @@ void RevampedDropdown::closeWhenLeft(GameSprite& list) {
 void RevampedDropdown::openWindow() {
   constexpr double width = 300, maxHeight = 300;
   const auto window = make<BasicWindow>(BasicWindowOptions{.title = name_});
-  BasicWindow* opened = window;
-  window->setContent(createList(width, maxHeight, [=, this](int index) {
-    opened->remove();
+
+  // The window owns this function, so a Ref to the window in it would keep the window in memory.
+  const auto choose = [this, window = window.get()](int index) {
+    window->remove();
     setIndex(index);
-  }));
-  on(event::fromStage, window, [opened] { opened->remove(); });
+  };
+  window->setContent(createList(width, maxHeight, choose));
+  on(event::fromStage, window, [window = window.get()] { window->remove(); });
   DialogManager::showOn(options_.layer, window);
 }

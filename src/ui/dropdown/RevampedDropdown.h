@@ -47,6 +47,8 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
  private:
   void showSelected();
   Ref<Sprite> createList(double width, double maxHeight, std::function<void(int)> choose);
+  double lengthOfRows() const;
+  Ref<Sprite> createRows(double width, double height, std::function<void(int)> choose);
   void openList();
   void placeList(GameSprite& list) const;
   void closeWhenLeft(GameSprite& list);
