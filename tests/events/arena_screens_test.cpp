@@ -1,171 +1,197 @@
-#include "dalcs/EventDALC.h"
+// Plays the arena.
+
 #include "es/EsConstants.h"
-#include "model/arena/ArenaVictoryData.h"
-#include "model/pet/PetData.h"
-#include "tests/PlayTest.h"
-#include "ui/arena/ArenaVictoryWindow.h"
-#include "ui/arena/OpponentSelectWindow.h"
-#include "ui/dialog/DialogManager.h"
+#include "localserver/game/EventRun.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
+#include "tests/events/EventGame.h"
+
+using namespace EsConstants;
 
 namespace {
 
-const std::string CARD = "EventTile\"Arena of the Isles\"";
+constexpr int ARENA = EventRef::EVENT_TYPE_ARENA;
+constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE;
 
-struct ArenaScreens : PlayTest {
-  void enter() {
-    tellServer("set veteran cha39 2");
-    play({"login veteran", "click eventsBtn", "scroll strip " + CARD + "/enterBtn",
-          "click " + CARD + "/enterBtn", "expect fightIcon"});
+const std::string NAME = "Arena of the Isles";
+
+struct ArenaScreens : EventGame {
+  // Opens the arena. Players choose their team there before they see any opponents.
+  void enterArena() {
+    tellServer("set veteran cha39 2");  // doubles the speed of battles
+    openPage();
+    clickOnCard(NAME, "enterBtn");
+    game.expect("fightIcon");
   }
   void chooseTeam() {
     for (const char* slot : {"slot1", "slot2", "slot3", "slot4"})
-      play({std::string("drag roster/PetPortraitSmall#1 ") + slot});
-    play({"click fightIcon", "expect OpponentSelectWindow"});
+      game.drag("roster/PetPortraitSmall#1", slot);
+    game.click("fightIcon");
+    game.expect("OpponentSelectWindow");
+  }
+  void startBattle() {
+    game.click("playBtn");
+    game.until("ability0");
   }
   void win() {
-    play({"click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn",
-          "expect ArenaVictoryWindow"});
-  }
-  void beforeTheEnd() {
-    tellServer("clock 2026-12-27 23:59:00");
-    game.restart();
+    game.click("autoPlayBtn");
+    game.until("RevampedVictoryWindow");
+    game.click("nextBtn");
+    game.expect("ArenaVictoryWindow");
   }
 };
 
-TEST_F(ArenaScreens, CardShowsDifficultyAndPoints) {
-  play({"login veteran"});
-  const struct {
-    int own, power;
-    const char *difficulty, *points;
-  } cases[] = {{1000, 800, "EASY", "2,700"},
-               {1000, 801, "MEDIUM", "2,702"},
-               {1000, 1199, "MEDIUM", "3,299"},
-               {1000, 1200, "HARD", "3,300"},
-               {0, 0, "EASY", "0"},
-               {0, 1, "HARD", "2"}};
-  for (const auto& [own, power, difficulty, points] : cases) {
-    const auto card =
-        make<OpponentSelectTeamPanel>(own, ArenaOpponentInfo{1, "Pip", {}, power}, 1.5);
-    EXPECT_EQ(card->child<TextField>("difficultyTxt").text(), difficulty) << power;
-    EXPECT_EQ(card->child<TextField>("pointsTxt").text(), std::string("POINTS: ") + points);
-  }
-}
-
-TEST_F(ArenaScreens, GuildArenaVictoryShowsGuildStanding) {
-  play({"login veteran"});
-  for (const bool ofGuilds : {true, false}) {
-    ServerObject result = ServerObject()
-                              .setInteger(EsConstants::EVENT_RANK, 3)
-                              .setInteger(EsConstants::EVENT_POINTS, 500)
-                              .setNumber(EsConstants::EVENT_MULTIPLIER, 1);
-    if (ofGuilds) result.setInteger(EsConstants::EVENT_GUILD_POINTS, 9000);
-    ArenaVictoryData victory(std::make_shared<ArenaPlayerInfo>(), nullptr);
-    victory.updateNextValuesFromEsObject(result);
-    DialogManager::showDialog(make<ArenaVictoryWindow>(victory));
-    play({ofGuilds ? "expect EventLeaderboardTile Skywardens" : "expect EventLeaderboardTile Rowan",
-          ofGuilds ? "expect pointsTxt 9,000" : "expect pointsTxt 500",
-          "click ArenaVictoryWindow/nextBtn"});
-  }
-}
-
-TEST_F(ArenaScreens, PlayNeedsOpponentsAndRejectionClosesWindow) {
-  play({"login veteran"});
-  const auto open = [](int opponents) {
-    const auto arena = std::make_shared<ArenaPlayerInfo>();
-    arena->opponents.resize(opponents);
-    DialogManager::showDialog(make<OpponentSelectWindow>(
-        EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA), arena));
-  };
-  open(0);
-  play({"greyed playBtn", "expect noOpponentsTxt", "check", "click OpponentSelectWindow/backBtn"});
-  open(2);
-  play({"gone OpponentSelectTeamPanel#3", "click playBtn", "gone OpponentSelectWindow"});
-  dismiss("The Arena isn't open");
-}
-
-TEST_F(ArenaScreens, RejectedFightShowsErrorAndClosesWindow) {
-  enter();
+TEST_F(ArenaScreens, RejectedFightClosesOpponentWindow) {
+  enterArena();
   chooseTeam();
-  play({"server refuse 92 21 4", "click playBtn"});
+  refuseNext(game.server(), EventDALC::EVENT_BATTLE, ErrorCode::BATTLES_DISABLED);
+
+  game.click("playBtn");
+
   dismiss("short break");
-  play({"gone OpponentSelectWindow", "click " + CARD + "/enterBtn", "expect fightIcon"});
+  game.gone("OpponentSelectWindow");
+  clickOnCard(NAME, "enterBtn");
+  game.expect("fightIcon");
 }
 
 TEST_F(ArenaScreens, RepeatedClicksOnSlowConnectionStartOneFight) {
-  enter();
+  enterArena();
   chooseTeam();
-  play(
-      {"server lag 300", "click newMatchBtn", "click \"Yes\"", "expect newMatchBtn 5", "wait 500"});
-  const std::string promised = text("OpponentSelectTeamPanel#1/pointsTxt");
+  tellServer("lag 300");
+
   const Point button = game.aim("playBtn");
-  for (int i = 0; i < 8; ++i) {
+  for (int click = 0; click < 8; ++click) {
     game.click(button);
     game.wait(100);
   }
-  play({"until ability0", "gone RevampedDialogWindow", "server lag 0"});
-  win();
-  play({"expect currentPointsTxt " + promised.substr(promised.find(' ') + 1), "audit"});
+
+  game.until("ability0");
+  game.gone("RevampedDialogWindow");  // the server would reject a second fight
 }
 
+// The server accepts the fight, but the message that starts the battle is lost.
 TEST_F(ArenaScreens, BattleThatNeverStartsOffersReconnect) {
-  enter();
+  enterArena();
   chooseTeam();
-  DataAccess::transport = [](const ServerObject&) {};
+  tellServer("silence on");
+
   game.click("playBtn");
-  DataAccess::transport = ServerPlugin::send;
-  EventDALC::parse(ServerObject().setInteger(EsConstants::ACTION_TYPE, 4));
-  game.skip(61'000);
+  push(EventDALC::EVENT_BATTLE);
+  game.skip(ServerPlugin::TIMEOUT + SECOND);
+
   game.expect("\"Reconnect\"");
 }
 
-TEST_F(ArenaScreens, RestCountdownContinuesWhileComputerSleeps) {
-  enter();
+TEST_F(ArenaScreens, VictoryBringsPromisedPoints) {
+  enterArena();
   chooseTeam();
-  play({"click playBtn", "until ability0", "restart"});
-  enter();
-  play({"click darkTab", "click roster/Voidmaw", "expect rechargeTxt TIME REMAINING", "skip 600000",
-        "expect rechargeTxt TIME REMAINING: 9", "skip 600000",
-        "expect rechargeTxt VOIDMAW IS READY", "greyed rechargeBtn",
-        "click HeroCooldownWindow/closeBtn", "gone roster/lockIcon", "check"});
-}
+  const std::string promise = text("OpponentSelectTeamPanel#1/pointsTxt");  // "POINTS: 1,234"
+  const std::string points = promise.substr(promise.find(' ') + 1);
 
-TEST_F(ArenaScreens, PetWhoseRestEndedDuringSleepIsFreedByClick) {
-  enter();
-  chooseTeam();
-  play({"click playBtn", "until ability0", "restart"});
-  enter();
-  play({"click darkTab", "wait 3000", "skip 1200000", "click roster/Voidmaw",
-        "expect rechargeTxt VOIDMAW IS READY", "click HeroCooldownWindow/closeBtn",
-        "gone roster/lockIcon"});
-}
-
-TEST_F(ArenaScreens, ClickOnCardAfterBattleWorksOnSlowConnection) {
-  enter();
-  chooseTeam();
-  play({"click playBtn", "until ability0"});
+  startBattle();
   win();
-  play({"server lag 2000", "click ArenaVictoryWindow/nextBtn", "until gone BattleScreen",
-        "click " + CARD + "/rewardsBtn", "until ArenaRewardsWindow"});
+
+  game.expect("currentPointsTxt", points);
 }
 
-TEST_F(ArenaScreens, FightAfterEndOfRunIsRejectedWithMessage) {
-  beforeTheEnd();
-  enter();
+// The card asks for the new points after the battle, but the player needn't wait for the answer.
+TEST_F(ArenaScreens, CardCanBeUsedRightAfterBattleOnSlowConnection) {
+  enterArena();
   chooseTeam();
-  play({"wait 61000", "expect OpponentSelectWindow", "skip 3600000", "click playBtn"});
+  startBattle();
+  win();
+  tellServer("lag 2000");
+
+  game.click("ArenaVictoryWindow/nextBtn");
+  game.untilGone("BattleScreen");
+  game.click(card(NAME) + "/rewardsBtn");
+
+  game.until("ArenaRewardsWindow");
+}
+
+// Voidmaw has to rest for ten minutes, as after a fight.
+struct RestingPet : ArenaScreens {
+  RestingPet() {
+    const double end = (Loop::wallClock() + 10 * MINUTE) / SECOND;
+    localserver::Server& server = game.server();
+    server.change([&] {
+      const auto run = localserver::EventRun::current(server, localserver::kindOf(ARENA));
+      run->editStanding(game.account("veteran"))[EVENT_COOLDOWNS] = {
+          {{PET_UID, VOIDMAW}, {EVENT_COOLDOWN_TIME, end}}};
+    });
+    enterArena();
+    game.click("darkTab");  // shows the dark pets
+    game.expect(PORTRAIT + "/lockIcon");
+  }
+
+  static constexpr int VOIDMAW = 37;  // uid of the veteran's pet
+  static inline const std::string PORTRAIT = "roster/Voidmaw";
+};
+
+TEST_F(RestingPet, CountdownContinuesWhileComputerSleeps) {
+  game.click(PORTRAIT);
+  game.expect("rechargeTxt", "TIME REMAINING: 9");
+
+  game.skip(10 * MINUTE);
+
+  game.expect("rechargeTxt", "VOIDMAW IS READY");
+  game.expectGreyed("rechargeBtn");
+  game.click("HeroCooldownWindow/closeBtn");
+  game.gone("roster/lockIcon");
+}
+
+TEST_F(RestingPet, CanBeFreedByClickAfterComputerHasSlept) {
+  game.skip(10 * MINUTE);
+
+  game.click(PORTRAIT);
+
+  game.expect("rechargeTxt", "VOIDMAW IS READY");
+  game.click("HeroCooldownWindow/closeBtn");
+  game.gone("roster/lockIcon");
+}
+
+TEST_F(RestingPet, CanBeRechargedForDiamonds) {
+  const int diamonds = player().credits();
+  game.click(PORTRAIT);
+
+  game.click("rechargeBtn");
+  game.click("\"Yes\"");
+
+  game.expect("rechargeTxt", "VOIDMAW IS READY");
+  EXPECT_LT(player().credits(), diamonds);
+  EXPECT_EQ(player().credits(), game.account("veteran").saved().at(CHARACTER_CREDITS));
+}
+
+struct ArenaAtEndOfRun : ArenaScreens {
+  ArenaAtEndOfRun() {
+    restartAt("2026-12-27 23:59:00");  // a minute before the end
+    enterArena();
+    chooseTeam();
+  }
+};
+
+TEST_F(ArenaAtEndOfRun, FightAfterEndIsRejectedWithMessage) {
+  game.skip(HOUR);
+
+  game.click("playBtn");
+
   dismiss("isn't open");
-  play({"gone OpponentSelectWindow", "check"});
+  game.gone("OpponentSelectWindow");
 }
 
-TEST_F(ArenaScreens, BattleThatOutlastsItsRunCountsForThatRun) {
-  beforeTheEnd();
-  enter();
-  chooseTeam();
-  play({"click playBtn", "until ability0", "wait 70000"});
+TEST_F(ArenaAtEndOfRun, BattleThatOutlastsRunCountsForThatRun) {
+  startBattle();
+  game.wait(70 * SECOND);
   win();
-  play({"expect winStreakTxt WIN STREAK: 1", "click ArenaVictoryWindow/nextBtn",
-        "until gone BattleScreen", "scroll strip " + CARD + "/enterBtn",
-        "expect " + CARD + " Win Streak: 0", "expect " + CARD + " 0/1,000", "check"});
+  game.expect("winStreakTxt", "WIN STREAK: 1");
+
+  game.click("ArenaVictoryWindow/nextBtn");
+  game.untilGone("BattleScreen");
+
+  // The card shows the next run.
+  scrollToCard(NAME);
+  game.expect(card(NAME), "Win Streak: 0");
+  game.expect(card(NAME), "0/1,000");
 }
 
 }  // namespace

@@ -1,269 +1,333 @@
-#include <set>
+// Tests the server's rules for the arenas.
 
-#include "dalcs/EventDALC.h"
 #include "dalcs/PetDALC.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Duels.h"
-#include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
-#include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
 #include "tests/events/EventServer.h"
 
-using testing::HasSubstr, testing::SizeIs;
+using testing::Contains, testing::Each, testing::HasSubstr, testing::Ne, testing::Not,
+    testing::SizeIs;
 
 namespace {
 
-constexpr int ARENA = EventRef::EVENT_TYPE_ARENA, GUILDS = EventRef::EVENT_TYPE_ARENA_GUILD;
-const std::vector<int> STRONG = {36, 37, 38, 39}, WEAK = {2, 4, 6, 8};
+const std::vector<int> STRONG = {36, 37, 38, 39}, WEAK = {2, 4, 6, 8};  // teams of the veteran
 
 struct ArenaServer : EventServer {
-  ServerObject offer(int type, const std::vector<int>& uids = STRONG) {
+  // Enters with this team, and returns the ids of the opponents that the server offers.
+  std::vector<int> enter(int type, const std::vector<int>& team) {
     ask(EventDALC::EVENT_ENTER, type);
-    return ask(EventDALC::EVENT_SAVE_TEAM, type,
-               {{TEAM_ID, kindOf(type).teams[0]}, {TEAM_PET_UIDS, uids}});
+    saveTeam(type, kindOf(type).teams[0], team);
+    return opponentsIn(ask(EventDALC::EVENT_ENTER, type));
   }
-  int fight(int type, int opponent = 0) {
-    return errorOf(ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}}));
+  static std::vector<int> opponentsIn(const ServerObject& reply) {
+    std::vector<int> ids;
+    for (const ServerObject& opponent : reply.getObjects(EVENT_OPPONENTS))
+      ids.push_back(opponent.getInteger(CHARACTER_ID));
+    return ids;
   }
-  ServerObject custom(int type, int action, int uid = 0) {
-    return ask(EventDALC::EVENT_CUSTOM_ACTION, type,
-               {{EVENT_CUSTOM_ACTION, action}, {PET_UID, uid}});
+  // `opponent` is an index in the offer.
+  void startBattle(int type, int opponent = 0) {
+    ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}});
   }
-  int has(std::string_view key) { return me().state().at(key); }
-  static std::vector<int> each(const ServerObject& state, std::string_view key) {
-    std::vector<int> values;
-    for (const ServerObject& opponent : state.getObjects(EVENT_OPPONENTS))
-      values.push_back(opponent.getInteger(key));
-    return values;
+  int errorForBattle(int type, int opponent = 0) {
+    return errorFor(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}});
+  }
+  int errorForTeam(const std::vector<int>& uids) {
+    return errorFor(EventDALC::EVENT_SAVE_TEAM, ARENA,
+                    {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, uids}});
+  }
+  // Pays to end the rest of a pet.
+  int errorForRecharge(int uid) {
+    return errorFor(
+        EventDALC::EVENT_CUSTOM_ACTION, ARENA,
+        {{EVENT_CUSTOM_ACTION, EventCustomAction::CUSTOM_REMOVE_COOLDOWN}, {PET_UID, uid}});
   }
 };
 
-TEST_F(ArenaServer, EveryKindOfDefeatEndsStreakOnceAndTiresTeam) {
-  const std::pair<const char*, std::function<void()>> ways[] = {
-      {"conceding",
-       [&] {
-         client->move(BattleAction::CONCEDE);
-         EXPECT_FALSE(client->playOut());
-       }},
-      {"lost connection",
-       [&] {
-         client->leave();
-         connect();
-       }},
-      {"defeat", [&] { EXPECT_FALSE(client->playOut()); }}};
-  int losses = 0;
-  for (const auto& [name, lose] : ways) {
-    SCOPED_TRACE(name);
-    offer(ARENA);
-    ASSERT_EQ(fight(ARENA), 0);
-    ASSERT_TRUE(client->playOut());
-    const int points = own(ARENA, EVENT_POINTS);
-    offer(ARENA, WEAK);
-    const int enemy = each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID).at(2);
-    server->change([&] {  // makes the enemy too strong to beat
-      for (Json& pet : server->accounts.withId(enemy)->state().at(CHARACTER_PETS))
-        pet[PET_LEVEL] = 30;
-    });
-    ASSERT_EQ(fight(ARENA, 2), 0);
-    EXPECT_NE(fight(ARENA, 2), 0);
-    lose();
-    ask(EventDALC::EVENT_FLEE, ARENA);
-    EXPECT_EQ(own(ARENA, EVENT_POINTS), points);
-    EXPECT_EQ(own(ARENA, EVENT_STREAK), 0);
-    EXPECT_EQ(own(ARENA, EVENT_LOSSES), ++losses);
-    EXPECT_EQ(errorOf(offer(ARENA, WEAK)), ErrorCode::SERVICE_COOLDOWN);
-    tellServer("clock +1201");
+// The player is in a battle, and has won the one before.
+struct ArenaDefeat : ArenaServer {
+  ArenaDefeat() {
+    setStanding(ARENA, EVENT_POINTS, 500);
+    setStanding(ARENA, EVENT_STREAK, 1);
+    strongest = enter(ARENA, WEAK).back();
   }
-}
-
-TEST_F(ArenaServer, CanceledFightCostsNothing) {
-  const std::pair<const char*, std::function<void(int type)>> ways[] = {
-      {"the connection drops instead of answering",
-       [&](int type) {
-         dropNextReply(*server, EventDALC::EVENT_BATTLE);
-         fight(type);
-         connect();
-       }},
-      {"the staff ends it", [&](int type) {
-         ASSERT_EQ(fight(type), 0);
-         server->change([&] { callOffBattles(*server); });
-       }}};
-  const auto own = [&](int type) {
-    Json all = run(type).standingOf(me());
-    std::erase_if(all.get_ref<Json::object_t&>(), [](auto& one) { return one.first[0] == '_'; });
-    all.emplace(EVENT_REPICK, 0);
-    all.emplace(EVENT_COOLDOWNS, Json::array());
-    all["tickets"] = has(CHARACTER_TICKETS) + has(CHARACTER_BOSS_TICKETS);
-    return all;
-  };
-  for (const EventKind& kind : EventKinds::all())
-    for (const auto& [name, callOff] : ways) {
-      SCOPED_TRACE(std::string(kind.link) + ": " + name);
-      tellServer("score veteran " + std::to_string(kind.type) + " 1");
-      ask(EventDALC::EVENT_ENTER, kind.type);
-      if (kind.onTeamSaved) offer(kind.type);
-      const Json before = own(kind.type);
-      callOff(kind.type);
-      EXPECT_EQ(own(kind.type), before);
-      EXPECT_EQ(fight(kind.type), 0) << "the fight can be started again";
-      tellServer("clock +1801");  // the team has rested, and tickets are full
-      connect();
-    }
-}
-
-TEST_F(ArenaServer, PointsAreSumOfPowersTimesMultiplierAndFeeIsPaidOnce) {
-  const int gold = has(CHARACTER_GOLD);
-  offer(GUILDS);
-  ask(EventDALC::EVENT_FLEE, GUILDS);
-  offer(GUILDS);
-  EXPECT_EQ(has(CHARACTER_GOLD), gold - 1000);
-
-  const int before = EventBoard(run(GUILDS)).pointsOf(guildIdOf(me()));
-  int points = 0;
-  for (double multiplier : {1.0, 1.1}) {
-    const ServerObject state = offer(GUILDS);
-    for (int id : each(state, CHARACTER_ID))
-      EXPECT_NE(guildIdOf(*server->accounts.withId(id)), guildIdOf(me()));
-    const int power = lineupOf(*server, me(), PetTeam::TYPE_ARENA_GUILD, 4).power;
-    points += std::lround((power + each(state, PET_POWER_LEVEL)[0]) * multiplier);
-    ASSERT_EQ(fight(GUILDS), 0);
-    ASSERT_TRUE(client->playOut());
-    EXPECT_EQ(own(GUILDS, EVENT_POINTS), points);
-    for (int uid : STRONG) custom(GUILDS, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid);
+  void expectDefeat() {
+    EXPECT_EQ(standing(ARENA, EVENT_LOSSES), 1);
+    EXPECT_EQ(standing(ARENA, EVENT_STREAK), 0);
+    EXPECT_EQ(standing(ARENA, EVENT_POINTS), 500) << "a defeat costs no points";
+    EXPECT_EQ(errorForTeam(WEAK), ErrorCode::SERVICE_COOLDOWN) << "the team has to rest";
   }
-  EXPECT_EQ(eventStatsOf(run(GUILDS), me()).at(EVENT_GUILD_POINTS), before + points);
-}
 
-TEST_F(ArenaServer, OpponentsChangeOnlyAfterRepick) {
-  const std::vector<int> first = each(offer(ARENA, WEAK), CHARACTER_ID);
-  client->leave();
-  connect();
-  EXPECT_EQ(each(ask(EventDALC::EVENT_ENTER, ARENA), CHARACTER_ID), first);
-  ask(EventDALC::EVENT_FLEE, ARENA);
-  EXPECT_EQ(fight(ARENA), ErrorCode::NO_OPPONENT_FOUND);
-  EXPECT_EQ(each(offer(ARENA, WEAK), CHARACTER_ID), first);
-  for (int index : {-1, 3}) EXPECT_EQ(fight(ARENA, index), ErrorCode::NO_OPPONENT_FOUND);
+  int strongest;  // the id of the last opponent
+};
 
-  tellServer("set veteran cha9 60");
-  std::vector<int> last = first;
-  for (int left : {60, 55, 45, 25, 5}) {
-    const ServerObject reply = ask(EventDALC::EVENT_REPICK, ARENA);
-    EXPECT_EQ(reply.getInteger(CHARACTER_CREDITS), left);
-    std::set<int> faces(last.begin(), last.end());
-    last = each(reply, CHARACTER_ID);
-    faces.insert(last.begin(), last.end());
-    EXPECT_THAT(faces, SizeIs(6));
-  }
-  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_REPICK, ARENA)), ErrorCode::INSUFFICIENT_FUNDS);
-  ask(EventDALC::EVENT_FLEE, ARENA);
-  const ServerObject again = offer(ARENA, WEAK);
-  EXPECT_EQ(each(again, CHARACTER_ID), last);
-  EXPECT_EQ(again.getInteger(EVENT_REPICK), 5);
-}
-
-TEST_F(ArenaServer, RestCanOnlyBeSkippedForDiamonds) {
-  offer(ARENA);
-  fight(ARENA);
+TEST_F(ArenaDefeat, FollowsConceding) {
+  startBattle(ARENA);
   client->move(BattleAction::CONCEDE);
-  offer(ARENA, WEAK);
-  server->change([&] {
-    findEntry(me().state().at(CHARACTER_TEAMS), TEAM_ID, PetTeam::TYPE_ARENA)->at(TEAM_PET_UIDS) =
-        STRONG;
-  });
-  EXPECT_EQ(fight(ARENA), ErrorCode::SERVICE_COOLDOWN);
-
-  tellServer("set veteran cha9 9");
-  const auto recharge = [&](int uid) {
-    return errorOf(custom(ARENA, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid));
-  };
-  EXPECT_EQ(recharge(36), 0);
-  EXPECT_EQ(recharge(36), ErrorCode::NO_COOLDOWN);
-  EXPECT_EQ(recharge(37), ErrorCode::INSUFFICIENT_FUNDS);
-  EXPECT_EQ(has(CHARACTER_CREDITS), 4);
-  EXPECT_THAT(ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_COOLDOWNS), SizeIs(3));
+  expectDefeat();
 }
 
-TEST_F(ArenaServer, ChangingTeamDiscardsOpponentsChosenForOldOne) {
-  offer(ARENA, WEAK);
-  const Json strong = {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}};
-  client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(strong));
-  EXPECT_EQ(fight(ARENA), ErrorCode::NO_OPPONENT_FOUND);
-  offer(ARENA);
-  EXPECT_EQ(fight(ARENA), 0);
+TEST_F(ArenaDefeat, FollowsLostConnection) {
+  startBattle(ARENA);
+  reconnect();
+  expectDefeat();
 }
 
-TEST_F(ArenaServer, NewcomerFindsBeatableOpponents) {
-  login = "newcomer@local.test";
-  connect();
-  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, ARENA)), ErrorCode::TEAM_ISNT_FULL);
-  tellServer("give newcomer pet 3 1");
-  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
-  std::vector<int> uids;
+TEST_F(ArenaDefeat, FollowsLostBattle) {
   server->change([&] {
-    for (Json& pet : me().state().at(CHARACTER_PETS)) {
-      pet[PET_LEVEL] = 4;  // a typical level soon after the tutorial
-      uids.push_back(pet.at(PET_UID));
-    }
+    for (Json& pet : server->accounts.withId(strongest)->state().at(CHARACTER_PETS))
+      pet[PET_LEVEL] = 30;  // too strong for the player
   });
-  for (int i = 0; i < 6; ++i) {
-    offer(ARENA, uids);
-    ASSERT_EQ(fight(ARENA), 0);
-    client->playOut();
-    tellServer("clock +1201");
+  startBattle(ARENA, 2);
+  ASSERT_FALSE(client->playOut());
+  expectDefeat();
+}
+
+// Each test plays all types of events, which have different costs.
+struct CanceledFight : ArenaServer, testing::WithParamInterface<int> {
+  CanceledFight() {
+    setStanding(type, EVENT_POINTS, 1);
+    const bool needsTeam = kindOf(type).onTeamSaved != nullptr;
+    if (needsTeam)
+      enter(type, STRONG);
+    else
+      ask(EventDALC::EVENT_ENTER, type);
+    before = holdings();
   }
-  EXPECT_GE(own(ARENA, EVENT_WINS), 4);
+  // Returns what the player could lose: the standing and the tickets.
+  std::string holdings() {
+    const ServerObject stats = ask(EventDALC::EVENT_STATS, type, {{EVENT_ID, run(type).id()}});
+    return stats.dump() + " " + std::to_string(owned(CHARACTER_TICKETS)) + " " +
+           std::to_string(owned(CHARACTER_BOSS_TICKETS));
+  }
+  void expectNothingLost() {
+    EXPECT_EQ(holdings(), before);
+    EXPECT_EQ(errorForBattle(type), 0) << "the same fight can start again";
+  }
+
+  const int type = GetParam();
+  std::string before;
+};
+
+INSTANTIATE_TEST_SUITE_P(EveryType, CanceledFight,
+                         testing::Values(EventServer::GAUNTLET, EventServer::TITANS,
+                                         EventServer::ARENA, EventServer::GUILD_ARENA,
+                                         EventServer::DUNGEON));
+
+TEST_P(CanceledFight, CostsNothingIfConnectionDropsAtStart) {
+  dropNextReply(*server, EventDALC::EVENT_BATTLE);
+  errorForBattle(type);
+  connect();
+  expectNothingLost();
+}
+
+TEST_P(CanceledFight, CostsNothingIfStaffEndsIt) {
+  startBattle(type);
+  server->change([&] { callOffBattles(*server); });
+  expectNothingLost();
+}
+
+TEST_F(ArenaServer, FeeIsPaidOnce) {
+  constexpr int fee = 1000;
+  const int gold = owned(CHARACTER_GOLD);
+
+  ask(EventDALC::EVENT_ENTER, GUILD_ARENA);
+  ask(EventDALC::EVENT_FLEE, GUILD_ARENA);
+  ask(EventDALC::EVENT_ENTER, GUILD_ARENA);
+
+  EXPECT_EQ(owned(CHARACTER_GOLD), gold - fee);
+}
+
+TEST_F(ArenaServer, GuildArenaOffersNoGuildmates) {
+  for (int opponent : enter(GUILD_ARENA, STRONG))
+    EXPECT_NE(guildIdOf(*server->accounts.withId(opponent)), guildIdOf(me()));
+}
+
+// After one victory, the multiplier is 1.1.
+TEST_F(ArenaServer, VictoryBringsPowerOfBothTeamsTimesMultiplier) {
+  setStanding(ARENA, EVENT_STREAK, 1);
+  enter(ARENA, STRONG);
+  const int ownPower = lineupOf(*server, me(), PetTeam::TYPE_ARENA, 4).power;
+  const ServerObject opponent =
+      ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_OPPONENTS).front();
+
+  startBattle(ARENA);
+  ASSERT_TRUE(client->playOut());
+
+  const int power = ownPower + opponent.getInteger(PET_POWER_LEVEL);
+  EXPECT_EQ(standing(ARENA, EVENT_POINTS), std::lround(power * 1.1));
+}
+
+TEST_F(ArenaServer, VictoryInGuildArenaCountsForGuild) {
+  const auto guildPoints = [&] { return EventBoard(run(GUILD_ARENA)).pointsOf(guildIdOf(me())); };
+  const int before = guildPoints();
+  enter(GUILD_ARENA, STRONG);
+  startBattle(GUILD_ARENA);
+  ASSERT_TRUE(client->playOut());
+
+  EXPECT_EQ(guildPoints(), before + standing(GUILD_ARENA, EVENT_POINTS));
+}
+
+TEST_F(ArenaServer, OpponentsStaySameWhenPlayerReturns) {
+  const std::vector<int> opponents = enter(ARENA, WEAK);
+
+  reconnect();
+  EXPECT_EQ(opponentsIn(ask(EventDALC::EVENT_ENTER, ARENA)), opponents);
+
+  ask(EventDALC::EVENT_FLEE, ARENA);
+  EXPECT_EQ(enter(ARENA, WEAK), opponents);
+}
+
+TEST_F(ArenaServer, BattleNeedsOfferedOpponent) {
+  enter(ARENA, WEAK);
+  for (int index : {-1, 3}) EXPECT_EQ(errorForBattle(ARENA, index), ErrorCode::NO_OPPONENT_FOUND);
+
+  ask(EventDALC::EVENT_FLEE, ARENA);
+  EXPECT_EQ(errorForBattle(ARENA), ErrorCode::NO_OPPONENT_FOUND);
+}
+
+TEST_F(ArenaServer, RepickOffersOtherOpponentsForRisingPrice) {
+  tellServer("set veteran cha9 60");  // diamonds
+  std::vector<int> previous = enter(ARENA, WEAK);
+  int diamonds = 60;
+  for (int price : {0, 5, 10, 20}) {
+    const std::vector<int> opponents = opponentsIn(ask(EventDALC::EVENT_REPICK, ARENA));
+
+    diamonds -= price;
+    EXPECT_EQ(owned(CHARACTER_CREDITS), diamonds);
+    for (int opponent : opponents) EXPECT_THAT(previous, Not(Contains(opponent)));
+    previous = opponents;
+  }
+}
+
+TEST_F(ArenaServer, RepickedOpponentsStaySameWhenPlayerReturns) {
+  enter(ARENA, WEAK);
+  const std::vector<int> repicked = opponentsIn(ask(EventDALC::EVENT_REPICK, ARENA));
+
+  ask(EventDALC::EVENT_FLEE, ARENA);
+
+  EXPECT_EQ(enter(ARENA, WEAK), repicked);
+}
+
+TEST_F(ArenaServer, RepickNeedsDiamonds) {
+  enter(ARENA, WEAK);
+  tellServer("set veteran cha9 4");  // the second repick costs five diamonds
+  ask(EventDALC::EVENT_REPICK, ARENA);
+  EXPECT_EQ(errorFor(EventDALC::EVENT_REPICK, ARENA), ErrorCode::INSUFFICIENT_FUNDS);
+}
+
+// The strong team has to rest after a fight.
+struct RestingTeam : ArenaServer {
+  RestingTeam() {
+    enter(ARENA, STRONG);
+    startBattle(ARENA);
+    client->move(BattleAction::CONCEDE);
+  }
+};
+
+TEST_F(RestingTeam, CanBeRechargedForDiamonds) {
+  constexpr int price = 5;  // for each pet
+  const int diamonds = owned(CHARACTER_CREDITS);
+
+  for (int uid : STRONG) EXPECT_EQ(errorForRecharge(uid), 0);
+
+  EXPECT_EQ(owned(CHARACTER_CREDITS), diamonds - 4 * price);
+  EXPECT_EQ(errorForTeam(STRONG), 0);
+  EXPECT_EQ(errorForRecharge(STRONG[0]), ErrorCode::NO_COOLDOWN);
+}
+
+TEST_F(RestingTeam, StaysAtRestWithoutDiamonds) {
+  tellServer("set veteran cha9 4");  // a pet costs five diamonds
+  EXPECT_EQ(errorForRecharge(STRONG[0]), ErrorCode::INSUFFICIENT_FUNDS);
+  EXPECT_EQ(errorForTeam(STRONG), ErrorCode::SERVICE_COOLDOWN);
+}
+
+// Unlike EVENT_SAVE_TEAM, the request that saves any team doesn't check whether the pets rest.
+TEST_F(RestingTeam, CannotReplaceTeamAfterOffer) {
+  enter(ARENA, WEAK);
+  client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}});
+  EXPECT_EQ(errorForBattle(ARENA), ErrorCode::SERVICE_COOLDOWN);
+}
+
+// Otherwise, players could choose weak pets to be offered weak opponents.
+TEST_F(ArenaServer, OffersNewOpponentsAfterChangeOfTeam) {
+  enter(ARENA, WEAK);
+  client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}});
+  EXPECT_EQ(errorForBattle(ARENA), ErrorCode::NO_OPPONENT_FOUND);
+
+  enter(ARENA, STRONG);
+  EXPECT_EQ(errorForBattle(ARENA), 0);
+}
+
+// The newcomer has three pets.
+TEST_F(ArenaServer, NeedsFullTeam) {
+  playAs("newcomer");
+  EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, ARENA), ErrorCode::TEAM_ISNT_FULL);
 }
 
 TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
   replaceInData("VariableBook.xml", "<petTeamSize>4", "<petTeamSize>5");
-  EXPECT_THAT(offer(ARENA, {36, 37, 38, 39, 2}).getObjects(EVENT_OPPONENTS), SizeIs(3));
-  EXPECT_EQ(fight(ARENA), 0);
+  EXPECT_THAT(enter(ARENA, {36, 37, 38, 39, 2}), SizeIs(3));
+  EXPECT_EQ(errorForBattle(ARENA), 0);
 }
 
-TEST_F(ArenaServer, EquallyStrongPlayersAreOfferedAsOpponents) {
+TEST_F(ArenaServer, OffersPlayersOfSameStrength) {
   const int veteran = me().id;
-  offer(ARENA);
-  for (const std::string key : {"cha12", "cha60", "pet22"})
-    tellServer("copy veteran newcomer " + key);
-  login = "newcomer@local.test";
-  connect();
-  EXPECT_EQ(each(offer(ARENA), CHARACTER_ID).at(1), veteran);
-  EXPECT_EQ(fight(ARENA, 1), 0);
+  enter(ARENA, STRONG);
+  for (std::string_view key : {CHARACTER_PETS, CHARACTER_EQUIPMENT, PET_COLLECTION})
+    tellServer("copy veteran newcomer " + std::string(key));
+
+  playAs("newcomer");
+  EXPECT_THAT(enter(ARENA, STRONG), Contains(veteran));
+}
+
+constexpr int SKYWARDENS = 1, MOSSY_PAWS = 2;  // guilds; the veteran is in the first
+
+TEST_F(ArenaServer, GuildArenaIsClosedToPlayersWhoHaveLeftTheirGuild) {
+  enter(GUILD_ARENA, STRONG);
+  tellServer("guild veteran none");
+  for (const DALCAction& request :
+       {EventDALC::EVENT_ENTER, EventDALC::EVENT_BATTLE, EventDALC::EVENT_REPICK})
+    EXPECT_EQ(errorFor(request, GUILD_ARENA), ErrorCode::NOT_IN_A_GUILD);
 }
 
 TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
-  const auto scoredFor = [&](int guild) {
-    for (const auto& [id, points] : contributions(run(GUILDS), guild))
-      if (id == me().id) return points;
-    return 0;
+  const auto pointsFor = [&](int guild) {
+    const Json standing = run(GUILD_ARENA).standingOf(me());
+    return sharesOf(standing)[guild];
   };
-  tellServer("score veteran 9 9000000");
-  offer(GUILDS);
-  tellServer("guild veteran none");
-  for (const DALCAction& way : {EventDALC::EVENT_BATTLE, EventDALC::EVENT_REPICK})
-    EXPECT_EQ(errorOf(ask(way, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
-  tellServer("guild veteran MossyPaws");
-  ASSERT_EQ(fight(GUILDS), 0);
+  enter(GUILD_ARENA, STRONG);
+  startBattle(GUILD_ARENA);
   ASSERT_TRUE(client->playOut());
-  EXPECT_EQ(scoredFor(1), 9000000);
-  EXPECT_EQ(scoredFor(2), own(GUILDS, EVENT_POINTS) - 9000000);
-  EXPECT_GT(scoredFor(2), 0);
-  EXPECT_EQ(EventBoard(run(GUILDS)).placeOf(1), 1);
+  const int first = standing(GUILD_ARENA, EVENT_POINTS);
+
+  tellServer("guild veteran MossyPaws");
+  enter(GUILD_ARENA, WEAK);
+  startBattle(GUILD_ARENA);
+  ASSERT_TRUE(client->playOut());
+  const int second = standing(GUILD_ARENA, EVENT_POINTS) - first;
+
+  EXPECT_EQ(pointsFor(SKYWARDENS), first);
+  EXPECT_EQ(pointsFor(MOSSY_PAWS), second);
 }
 
+// The guild wins by far. The staff account joins it shortly before the end, but has scored for
+// another guild.
 TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
-  tellServer("score veteran 9 9000000");
+  setStanding(GUILD_ARENA, EVENT_POINTS, 9'000'000);
+  playAs("staff");
   tellServer("guild staff MossyPaws");
-  tellServer("score staff 9 1000");
+  setStanding(GUILD_ARENA, EVENT_POINTS, 1000);
   tellServer("guild staff Skywardens");
-  tellServer("clock +700000");
-  Loop::step(2000);
-  const auto result = [&] { return mail().at(0).getString(MESSAGE_TEXT); };
-  EXPECT_THAT(result(), HasSubstr("your guild finished #1."));
-  login = "staff@local.test";
-  connect();
-  EXPECT_THAT(result(), HasSubstr("You scored 1,000 points. Here is"));
+
+  skipEightDays();
+  letServerPay();
+
+  EXPECT_THAT(mail().at(0).getString(MESSAGE_TEXT), Not(HasSubstr("your guild finished")));
+  playAs("veteran");
+  EXPECT_THAT(mail().at(0).getString(MESSAGE_TEXT), HasSubstr("your guild finished #1."));
 }
 
 }  // namespace

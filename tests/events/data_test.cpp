@@ -1,3 +1,5 @@
+// Checks the events in the local server's data files.
+
 #include <gmock/gmock.h>
 
 #include "../LocalData.h"
@@ -18,9 +20,9 @@ namespace {
 
 constexpr double MINUTE = 60'000, DAY = 24 * 60 * MINUTE;
 
-constexpr const char* eventFiles =
-    "PvPEventBook,BossPvPEventBook,ArenaEventBook,ArenaGuildEventBook,DailyDungeonEventBook,"
-    "BattlefieldEventBook";
+constexpr int GAUNTLET = EventRef::EVENT_TYPE_PVP, TITANS = EventRef::EVENT_TYPE_BOSS_PVP,
+              ARENA = EventRef::EVENT_TYPE_ARENA, GUILD_ARENA = EventRef::EVENT_TYPE_ARENA_GUILD,
+              DUNGEON = EventRef::EVENT_TYPE_DAILY_DUNGEON;
 
 class LocalEvents : public testing::Test {
  protected:
@@ -33,9 +35,11 @@ class LocalEvents : public testing::Test {
       init();
   }
 
-  void loadSchedule(double date) {
-    Loop::setWallClock(date);
-    ServerPlugin::setDate(date, "1.0");
+  // Loads the schedule that players receive at this time. The server calculates it from the
+  // events that repeat.
+  void loadSchedule(double now) {
+    Loop::setWallClock(now);
+    ServerPlugin::setDate(now, "1.0");
     server.renew();
     pugi::xml_document schedule;
     schedule.append_copy(server.root("EventInfoBook.xml"));
@@ -46,7 +50,46 @@ class LocalEvents : public testing::Test {
   localserver::StaticData server{LocalData::server / "data"};
 };
 
+TEST_F(LocalEvents, ReferOnlyToKnownItemsPetsAndAreas) {
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // each unknown one causes a warning
+}
+
+TEST_F(LocalEvents, AreScheduledWithKnownIds) {
+  loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
+
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());
+  for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
+    SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
+                 std::to_string(row->eventID()));
+    EXPECT_TRUE(EventInfoBook::lookupEvent(row)) << "there is no event with this eventID";
+    EXPECT_EQ(EventInfoBook::lookup(row->type(), row->id()), row)
+        << "an event without `repeat` needs an id of its own";
+  }
+}
+
+TEST_F(LocalEvents, HaveTheirPictures) {
+  constexpr const char* events =
+      "PvPEventBook,BossPvPEventBook,ArenaEventBook,ArenaGuildEventBook,DailyDungeonEventBook,"
+      "BattlefieldEventBook";
+  LocalData::expectPictures(events, "//@battleBG", AssetURL::BATTLE_SWF);
+  LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
+  LocalData::expectPictures("BattlefieldEventBook", "//@mapAsset", AssetURL::BATTLEFIELD_MAP);
+  LocalData::expectPictures("EventInfoBook", "//image/@src", AssetURL::EVENTS_IMAGE_BANNER);
+}
+
+TEST_F(LocalEvents, HaveEnemiesWithKnownSkills) {
+  for (const char* file : {"DailyDungeonEventBook.xml", "BattlefieldAreaBook.xml"}) {
+    for (const pugi::xpath_node& found : XMLBook::getXML(file).select_nodes("//pets/pet")) {
+      const pugi::xml_node enemy = found.node();
+      const Record<PetRef> pet = PetBook::lookup(XMLReader::integer(enemy, "id"));
+      for (int skill : XMLReader::ids(enemy, "skillSlots"))
+        EXPECT_TRUE(pet->getSkillRef(skill)) << file << ": " << pet->name() << " " << skill;
+    }
+  }
+}
+
 void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
+  ASSERT_FALSE(rewards.rewards().empty()) << event;
   double last = 0;
   for (const EventRewardRef& tier : rewards.rewards()) {
     EXPECT_GT(tier.min, last) << event;
@@ -55,95 +98,97 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
     // A tier without a maximum ends where the next one begins.
     last = tier.max == ANY_VALUE.max ? tier.min : tier.max;
   }
-  EXPECT_GT(last, 0) << event;
 }
 
-TEST_F(LocalEvents, ReferOnlyToExistingData) {
-  loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
-  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // unknown items, pets or areas would cause warnings
-  for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
-    SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
-                 std::to_string(row->eventID()));
-    ASSERT_TRUE(EventInfoBook::lookupEvent(row)) << "there is no event with this eventID";
-    ASSERT_TRUE(EventInfoBook::lookup(row->type(), row->id()) == row)
-        << "an event without `repeat` needs an id of its own";
+template <class Book>
+void expectRisingRewards() {
+  for (const auto& event : Book::records()) {
+    expectRisingTiers(event->name(), *event->rankRewards());
+    expectRisingTiers(event->name(), *event->pointRewards());
+    expectRisingTiers(event->name(), *event->percentRewards());
   }
-  LocalData::expectPictures(eventFiles, "//@battleBG", AssetURL::BATTLE_SWF);
-  LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
-  LocalData::expectPictures("BattlefieldEventBook", "//@mapAsset", AssetURL::BATTLEFIELD_MAP);
-  LocalData::expectPictures("EventInfoBook", "//image/@src", AssetURL::EVENTS_IMAGE_BANNER);
+}
+
+TEST_F(LocalEvents, HaveRisingRewards) {
+  expectRisingRewards<PvPEventBook>();
+  expectRisingRewards<BossPvPEventBook>();
+  expectRisingRewards<ArenaEventBook>();
+  expectRisingRewards<ArenaGuildEventBook>();
+  for (const auto& arena : ArenaGuildEventBook::records())
+    expectRisingTiers(arena->name(), arena->guildPointRewards());
+  for (const auto& battlefield : BattlefieldEventBook::records()) {
+    expectRisingTiers("battlefield", battlefield->points());
+    expectRisingTiers("battlefield", battlefield->personal());
+  }
+}
+
+TEST_F(LocalEvents, HaveVisibleBossesWithLevels) {
+  for (const auto& gauntlet : BossPvPEventBook::records()) {
+    EXPECT_TRUE(gauntlet->createBoss({})) << gauntlet->name();
+    EXPECT_GT(gauntlet->bossScaleAmount(), 0) << gauntlet->name();
+    EXPECT_GT(gauntlet->bossLevelMult(), 0) << gauntlet->name();
+  }
+}
+
+TEST_F(LocalEvents, HaveDungeonsWithEnemiesAndLoot) {
   for (const std::string& table : LocalData::values("DailyDungeonEventBook", "//@loot"))
     EXPECT_TRUE(LootBook::getLootByName(table)) << table;
-  for (const char* file : {"DailyDungeonEventBook", "BattlefieldAreaBook"})
-    for (const pugi::xpath_node& enemy :
-         XMLBook::getXML(std::string(file) + ".xml").select_nodes("//pets/pet"))
-      for (int skill : XMLReader::ids(enemy.node(), "skillSlots"))
-        EXPECT_TRUE(PetBook::lookup(XMLReader::integer(enemy.node(), "id"))->getSkillRef(skill));
-}
 
-TEST_F(LocalEvents, HaveRewardsAndOpponents) {
-  const auto expectRewards = [](const EventRef& event) {
-    expectRisingTiers(event.name(), *event.rankRewards());
-    expectRisingTiers(event.name(), *event.pointRewards());
-    expectRisingTiers(event.name(), *event.percentRewards());
-  };
-  for (const auto& event : PvPEventBook::records()) expectRewards(*event);
-  for (const auto& event : ArenaEventBook::records()) expectRewards(*event);
-  for (const auto& event : ArenaGuildEventBook::records()) {
-    expectRewards(*event);
-    expectRisingTiers(event->name(), event->guildPointRewards());
-  }
-  for (const auto& event : BossPvPEventBook::records()) {
-    expectRewards(*event);
-    EXPECT_TRUE(event->createBoss({})) << event->name();
-    EXPECT_GT(event->bossScaleAmount() * event->bossLevelMult(), 0) << event->name();
-  }
-  for (const auto& event : BattlefieldEventBook::records()) {
-    expectRisingTiers("battlefield", event->points());
-    expectRisingTiers("battlefield", event->personal());
-  }
-  for (const auto& event : DailyDungeonEventBook::records()) {
-    EXPECT_GT(event->maxAttempts(), 0) << event->name();
-    for (int level = 1; level <= event->challenges().size(); ++level) {
-      const auto challenge = event->challenges().lookup(level);  // levels are numbered from 1
-      ASSERT_TRUE(challenge) << event->name() << level;
-      EXPECT_FALSE(challenge->battlePets().empty() || challenge->loot().empty()) << event->name();
+  for (const auto& dungeon : DailyDungeonEventBook::records()) {
+    SCOPED_TRACE(dungeon->name());
+    EXPECT_GT(dungeon->maxAttempts(), 0);
+    for (int level = 1; level <= dungeon->challenges().size(); ++level) {
+      const auto challenge = dungeon->challenges().lookup(level);
+      ASSERT_TRUE(challenge) << "levels must be numbered from 1";
+      EXPECT_FALSE(challenge->battlePets().empty()) << level;
+      EXPECT_FALSE(challenge->loot().empty()) << level;
     }
   }
 }
 
+// Players can't enter an event in its last ten minutes, so runs must overlap.
 TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
-  constexpr int types[] = {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_ARENA,
-                           EventRef::EVENT_TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_BOSS_PVP,
-                           EventRef::EVENT_TYPE_DAILY_DUNGEON};
-  const double start = Util::parseDate("2031-12-20T00:00:00Z");
-  std::map<int, std::set<int>> runs;
-  for (int day = 0; day < 30; ++day)
+  const double firstDay = Util::parseDate("2031-12-20T00:00:00Z");
+  for (int day = 0; day < 30; ++day) {
     for (double time : {1.0, DAY / 2, DAY - 5 * MINUTE, DAY - 1}) {
-      const double now = start + day * DAY + time;
-      loadSchedule(now);
-      for (int type : types) {
-        const auto last = EventInfoBook::getPreviousEventInfoRef(type),
-                   present = EventInfoBook::getCurrentEventInfoRef(type),
-                   next = EventInfoBook::getNextEventInfoRef(type);
-        ASSERT_TRUE(last && present && next) << type << " on day " << day << " at " << time;
-        EXPECT_TRUE(EventInfoBook::lookupEvent(present)) << type;
-        EXPECT_EQ(EventInfoBook::lookup(type, present->id()), present) << type;
-        runs[type].insert(present->id());
+      SCOPED_TRACE("day " + std::to_string(day) + ", millisecond " + std::to_string(time));
+      loadSchedule(firstDay + day * DAY + time);
+      for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA, DUNGEON}) {
+        EXPECT_TRUE(EventInfoBook::getPreviousEventInfoRef(type)) << type;
+        EXPECT_TRUE(EventInfoBook::getCurrentEventRef(type)) << type;
+        EXPECT_TRUE(EventInfoBook::getNextEventInfoRef(type)) << type;
       }
     }
-  // Each run needs its own id. Otherwise players would start with the points of the previous run.
-  EXPECT_GE(runs[EventRef::EVENT_TYPE_PVP].size(), 10u);
-  EXPECT_GE(runs[EventRef::EVENT_TYPE_BOSS_PVP].size(), 5u);
+  }
 }
 
-TEST_F(LocalEvents, HaveUniqueRunIds) {
-  server.put("EventInfoBook.xml", R"(<x><event id="8" repeat="7" startDate="2024-01-01T00:00:00Z"
-      endDate="2024-01-01T08:00:00Z"/><event repeat="7" startDate="2024-01-01T12:00:00Z"
-      endDate="2024-01-01T20:00:00Z"/></x>)");
+// Otherwise, players would start a run with their points from the previous one.
+TEST_F(LocalEvents, HaveNewIdForEachRun) {
+  const double now = Util::parseDate("2031-12-20T12:00:00Z");
+  for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA}) {
+    loadSchedule(now);
+    const int id = EventInfoBook::getCurrentEventInfoRef(type)->id();
+    const double start = EventInfoBook::getNextEventInfoRef(type)->startDate();
+
+    loadSchedule(start + MINUTE);
+    EXPECT_NE(EventInfoBook::getCurrentEventInfoRef(type)->id(), id) << type;
+  }
+}
+
+// The id of a run depends on the day on which it starts, and both events start on the same day.
+TEST_F(LocalEvents, HaveUniqueIdsIfTheyRepeat) {
+  server.put("EventInfoBook.xml", R"(<x>
+      <event id="8" repeat="7"
+          startDate="2024-01-01T00:00:00Z" endDate="2024-01-01T08:00:00Z"/>
+      <event repeat="7"
+          startDate="2024-01-01T12:00:00Z" endDate="2024-01-01T20:00:00Z"/>
+    </x>)");
+
   std::set<int> ids;
-  for (const pugi::xml_node& run : server.root("EventInfoBook.xml"))
-    EXPECT_TRUE(ids.insert(run.attribute("id").as_int()).second);
+  for (const pugi::xml_node& run : server.root("EventInfoBook.xml")) {
+    const int id = run.attribute("id").as_int();
+    EXPECT_TRUE(ids.insert(id).second) << id;
+  }
   EXPECT_GT(ids.size(), 1u);
 }
 

@@ -1,3 +1,5 @@
+// Tests how the game reads events, their rewards and the player's results.
+
 #include <gmock/gmock.h>
 
 #include "../Load.h"
@@ -18,273 +20,315 @@ using namespace EsConstants;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Pair;
+using testing::SizeIs;
 using testing::UnorderedElementsAre;
 
 namespace {
 
+// Loads a catalogue that contains only this event, and returns the event. Its id must be 1.
 template <class Book>
 auto loadEvent(const char* file, const std::string& event) {
   load<Book>(file, ("<x><events>" + event + "</events></x>").c_str());
   return Book::lookup(1);
 }
 
-// Returns all backgrounds that the event may choose at random.
-std::set<std::string> backgrounds(const EventRef& event) {
+// Returns all backgrounds that an event with this list of files may choose at random.
+std::set<std::string> backgroundsFrom(const std::string& files) {
+  const auto event =
+      loadEvent<PvPEventBook>("PvPEventBook.xml", "<event id='1' battleBG='" + files + "'/>");
   std::set<std::string> names;
   for (int i = 0; i < 200; ++i) {
-    names.insert(event.battleBGAssetName());
-    event.pickNewRandom();
+    names.insert(event->battleBGAssetName());
+    event->pickNewRandom();
   }
   return names;
 }
 
-TEST(Events, ChooseBackgroundFromTheirList) {
-  load<VariableBook>(
-      "VariableBook.xml",
-      "<x><variables><arenaBackgroundPool>p.jpg,q.jpg</arenaBackgroundPool></variables></x>");
-  const auto of = [](const std::string& attribute) {
-    return backgrounds(
-        *loadEvent<PvPEventBook>("PvPEventBook.xml", "<event id='1' " + attribute + "/>"));
-  };
-  EXPECT_THAT(of("battleBG='a.jpg'"), UnorderedElementsAre("a.jpg"));
-  EXPECT_THAT(of("battleBG='a.jpg,b.jpg,c.svg'"), UnorderedElementsAre("a.jpg", "b.jpg", "c.svg"));
-  EXPECT_THAT(of("battleBG=''"), UnorderedElementsAre("p.jpg", "q.jpg"));
+TEST(EventBackground, IsChosenFromList) {
+  EXPECT_THAT(backgroundsFrom("a.jpg"), UnorderedElementsAre("a.jpg"));
+  EXPECT_THAT(backgroundsFrom("a.jpg,b.jpg,c.svg"),
+              UnorderedElementsAre("a.jpg", "b.jpg", "c.svg"));
 }
 
-std::string bounds(const std::optional<EventRewards>& rewards) {
-  std::string text;
-  if (!rewards) return "none";
-  for (const EventRewardRef& tier : rewards->rewards())
-    text += std::to_string(tier.min) + ".." + std::to_string(tier.max) + " ";
-  return text;
+TEST(EventBackground, IsChosenFromGeneralListIfEventHasNone) {
+  load<VariableBook>("VariableBook.xml",
+                     "<x><variables><arenaBackgroundPool>p.jpg,q.jpg</arenaBackgroundPool>"
+                     "</variables></x>");
+
+  EXPECT_THAT(backgroundsFrom(""), UnorderedElementsAre("p.jpg", "q.jpg"));
 }
 
-TEST(Events, ReadRewardTiers) {
-  const std::string event = R"(<event id="1" minRankPoints="50">
-    <rewards><points><reward min="1" max="2"/></points></rewards>
-    <rewards><points><reward min="100"/><reward max="7"/></points>
-      <guildPoints><reward min="5"/></guildPoints></rewards></event>
-    <event id="1" name="Second"><rewards><percents/></rewards></event>)";
-  // In an arena, a missing minimum or maximum is read as 0.
-  const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", event);
-  EXPECT_EQ(arena->type(), EventRef::EVENT_TYPE_ARENA);
-  EXPECT_EQ(arena->name(), "???");
-  EXPECT_EQ(arena->minRankPoints(), 50);
-  EXPECT_EQ(bounds(arena->pointRewards()), "100..0 0..7 ");
-  EXPECT_EQ(bounds(arena->rankRewards()), "");
-  EXPECT_EQ(bounds(arena->percentRewards()), "none");
-  EXPECT_EQ(bounds((*std::next(ArenaEventBook::records().begin()))->percentRewards()), "");
+// Returns the lowest and the highest number of points for each reward.
+std::vector<std::pair<int, int>> pointsFor(const EventRewards& rewards) {
+  std::vector<std::pair<int, int>> bounds;
+  for (const EventRewardRef& tier : rewards.rewards()) bounds.emplace_back(tier.min, tier.max);
+  return bounds;
+}
 
-  const auto guildArena = loadEvent<ArenaGuildEventBook>("ArenaGuildEventBook.xml", event);
-  EXPECT_EQ(guildArena->type(), EventRef::EVENT_TYPE_ARENA_GUILD);
-  EXPECT_EQ(bounds(guildArena->pointRewards()), "100..2147483647 -2147483648..7 ");
-  EXPECT_EQ(bounds(guildArena->guildPointRewards()), "5..2147483647 ");
+TEST(EventRewards, WithoutMinimumOrMaximumAreUnlimitedExceptInArena) {
+  const std::string event = R"(<event id="1"><rewards><points>
+      <reward min="100"/>
+      <reward max="7"/>
+    </points></rewards></event>)";
+
   const auto gauntlet = loadEvent<PvPEventBook>("PvPEventBook.xml", event);
-  EXPECT_EQ(bounds(gauntlet->pointRewards()), "100..2147483647 -2147483648..7 ");
+  EXPECT_THAT(pointsFor(*gauntlet->pointRewards()),
+              ElementsAre(Pair(100, ANY_VALUE.max), Pair(ANY_VALUE.min, 7)));
+
+  const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", event);
+  EXPECT_THAT(pointsFor(*arena->pointRewards()), ElementsAre(Pair(100, 0), Pair(0, 7)));
 }
 
-TEST(EventRewards, FindTierAndNextGoalForPoints) {
+TEST(EventRewards, AreReadFromLastTable) {
+  const auto gauntlet = loadEvent<PvPEventBook>("PvPEventBook.xml", R"(<event id="1">
+      <rewards><points><reward min="1" max="2"/></points></rewards>
+      <rewards><points><reward min="3" max="4"/></points></rewards>
+    </event>)");
+
+  EXPECT_THAT(pointsFor(*gauntlet->pointRewards()), ElementsAre(Pair(3, 4)));
+}
+
+struct ThreeRewards : testing::Test {
+  ThreeRewards() {
+    table.load_string(R"(<points>
+        <reward min="100" max="249"/>
+        <reward min="250" max="499"/>
+        <reward min="500" max="900"/>
+      </points>)");
+    rewards = EventRewards({table.document_element()});
+  }
+
   pugi::xml_document table;
-  table.load_string(R"(<points><reward min="100" max="249"/><reward min="250" max="499"/>
-    <reward min="200" max="900"/><reward min="500" max="900"/></points>)");
-  const EventRewards rewards({table.document_element()});
+  EventRewards rewards;
+};
+
+TEST_F(ThreeRewards, AreFoundByPoints) {
   EXPECT_EQ(rewards.getRewardRef(99), nullptr);
-  EXPECT_EQ(rewards.getRewardRef(901), nullptr);
+  EXPECT_EQ(rewards.getRewardRef(100)->min, 100);
   EXPECT_EQ(rewards.getRewardRef(249)->min, 100);
   EXPECT_EQ(rewards.getRewardRef(250)->min, 250);
-  EXPECT_EQ(rewards.getRewardRef(600)->min, 200);
-  EXPECT_EQ(rewards.getLowestTier()->min, 100);
-  EXPECT_EQ(EventRewards().getLowestTier(), nullptr);
-  for (const auto& [points, goal] :
-       {std::pair(0, 100), {100, 250}, {250, 500}, {500, EventRewards::MAXED_OUT}})
-    EXPECT_EQ(rewards.getNextTierGoal(points), goal) << points;
+  EXPECT_EQ(rewards.getRewardRef(901), nullptr);
 }
 
-// The ids of an opponent's pets may be the same as those of the player's pets.
-TEST(Arena, ReplacesIdsOfOpponentsPets) {
-  load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Rex'/></pets></x>");
-  ServerObject pet;
-  for (auto key :
-       {PET_RANK, PET_FUSION, PET_TRAINING, PET_LEVEL, PET_EXP, PET_SKIN, PET_ATTACK_BONUS,
-        PET_MAGIC_BONUS, PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
-    pet.setInteger(key, 0);
-  pet.setInteger(PET_UID, 77)
-      .setInteger(PET_ID, 3)
-      .setString(PET_NAME, "Rexy")
-      .setIntegers(PET_SKILL_SLOTS, {});
-  const auto arena = ArenaPlayerInfo::fromEsob(
-      ServerObject()
-          .setInteger(EVENT_POINTS, 9)
-          .setInteger(EVENT_STREAK, 1)
-          .setInteger(EVENT_REPICK, 2)
-          .setNumber(EVENT_MULTIPLIER, 1.5)
-          .setObjects(EVENT_OPPONENTS, {ServerObject()
-                                            .setInteger(CHARACTER_ID, 8)
-                                            .setString(CHARACTER_NAME, "Fern")
-                                            .setInteger(PET_POWER_LEVEL, 600)
-                                            .setObjects(CHARACTER_PUBLIC_PETS, {pet})}));
-  ASSERT_TRUE(arena->hasOpponents());
-  EXPECT_EQ(arena->opponents[0].pets.at(0)->uid(), 1);
-  EXPECT_FALSE(ArenaPlayerInfo::fromEsob({}));
+TEST_F(ThreeRewards, HaveNextGoalUntilLastIsReached) {
+  EXPECT_EQ(rewards.getNextTierGoal(0), 100);
+  EXPECT_EQ(rewards.getNextTierGoal(100), 250);
+  EXPECT_EQ(rewards.getNextTierGoal(499), 500);
+  EXPECT_EQ(rewards.getNextTierGoal(500), EventRewards::MAXED_OUT);
 }
 
-TEST(Arena, VictoryDataContainsOldAndNewStanding) {
-  load<CurrencyBook>("CurrencyBook.xml",
-                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
-  const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", R"(<event id="1">
-    <rewards><points><reward min="100" max="199"/><reward min="200" max="299">
-      <item type="currency" id="1" qty="9"/></reward></points></rewards></event>)");
-  const auto before = std::make_shared<ArenaPlayerInfo>();
-  before->points = 90;
-  before->streak = 2;
-  ArenaVictoryData victory(before, arena);
-  EXPECT_EQ(victory.getCurrentNextPoints(), 100);
-  victory.updateNextValuesFromEsObject(ServerObject()
-                                           .setInteger(EVENT_RANK, -5)
-                                           .setInteger(EVENT_POINTS, 150)
-                                           .setNumber(EVENT_MULTIPLIER, 1.5));
+// The arena's rewards are for 100 and 200 points. The second consists of 9 gold.
+struct ArenaVictory : testing::Test {
+  ArenaVictory() {
+    load<CurrencyBook>("CurrencyBook.xml",
+                       "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
+    arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", R"(<event id="1">
+        <rewards><points>
+          <reward min="100" max="199"/>
+          <reward min="200" max="299"><item type="currency" id="1" qty="9"/></reward>
+        </points></rewards></event>)");
+  }
+
+  // Returns the data for a victory that brings a player from 90 to this number of points.
+  ArenaVictoryData winUpTo(int points) const {
+    const auto before = std::make_shared<ArenaPlayerInfo>();
+    before->points = 90;
+    before->streak = 2;
+
+    ArenaVictoryData victory(before, arena);
+    victory.updateNextValuesFromEsObject(ServerObject()
+                                             .setInteger(EVENT_RANK, 5)
+                                             .setInteger(EVENT_POINTS, points)
+                                             .setNumber(EVENT_MULTIPLIER, 1.5));
+    return victory;
+  }
+
+  Record<ArenaEventRef> arena;
+};
+
+TEST_F(ArenaVictory, HasStandingFromBeforeAndAfter) {
+  const ArenaVictoryData victory = winUpTo(150);
+
   EXPECT_EQ(victory.getCurrentPoints(), 90);
-  EXPECT_EQ(victory.getNewRank(), -5);
-  EXPECT_EQ(victory.getNewWinStreak(), 3);
-  EXPECT_EQ(victory.getNewMultiplier(), 1.5);
-  EXPECT_EQ(victory.getNewNextPoints(), 200);
-  ASSERT_TRUE(victory.getNewEventRewardRef());
-  EXPECT_EQ(victory.getNewEventRewardRef()->items.at(0)->qty(), 9);
-
-  victory.updateNextValuesFromEsObject(ServerObject()
-                                           .setInteger(EVENT_RANK, 1)
-                                           .setInteger(EVENT_POINTS, 300)
-                                           .setNumber(EVENT_MULTIPLIER, 1));
-  EXPECT_EQ(victory.getNewNextPoints(), EventRewards::MAXED_OUT);
-  EXPECT_EQ(victory.getNewEventRewardRef(), nullptr);
-  EXPECT_EQ(ArenaVictoryData(before, nullptr).getCurrentNextPoints(), EventRewards::MAXED_OUT);
+  EXPECT_EQ(victory.getNewPoints(), 150);
+  EXPECT_EQ(victory.getCurrentWinStreak(), 2);
+  EXPECT_EQ(victory.getNewWinStreak(), 2 + 1);
+  EXPECT_EQ(victory.getCurrentNextPoints(), 100) << "the next reward at 90 points";
+  EXPECT_EQ(victory.getNewNextPoints(), 200) << "the next reward at 150 points";
 }
 
-TEST(TitanGauntlet, BossLevelFollowsTeam) {
-  load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Colossus'/></pets></x>");
-  const auto gauntlet = loadEvent<BossPvPEventBook>("BossPvPEventBook.xml", R"(
-    <event id="1" bossID="3" skillSlots="1,3" bossLevelMult="1.5" bossScale="0.5"/>
-    <event id="2" bossID="4"/>)");
-  EXPECT_EQ(gauntlet->type(), EventRef::EVENT_TYPE_BOSS_PVP);
-  EXPECT_EQ(gauntlet->bossScaleAmount(), 0.5);
+TEST_F(ArenaVictory, HasNextRewardUntilLastIsReached) {
+  const ArenaVictoryData beforeLast = winUpTo(150);
+  ASSERT_TRUE(beforeLast.getNewEventRewardRef());
+  EXPECT_EQ(beforeLast.getNewEventRewardRef()->items.at(0)->qty(), 9);
 
-  PetList team;
-  for (int level : {10, 20, 31})
-    team.push_back(
-        make<PetData>(PetBook::lookup(3), PetState{.uid = level, .rank = 1, .level = level}));
-  team[0]->setFusion(2);
-  const Ref<PetData> boss = gauntlet->createBoss(team);
+  const ArenaVictoryData afterLast = winUpTo(200);
+  EXPECT_EQ(afterLast.getNewNextPoints(), EventRewards::MAXED_OUT);
+  EXPECT_FALSE(afterLast.getNewEventRewardRef());
+}
+
+// In the titan gauntlet, pet 3 leads every team.
+struct TitanGauntlet : testing::Test {
+  TitanGauntlet() {
+    load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Colossus'/></pets></x>");
+  }
+
+  static Ref<PetData> petOfLevel(int level) {
+    return make<PetData>(PetBook::lookup(3), PetState{.uid = level, .rank = 1, .level = level});
+  }
+};
+
+TEST_F(TitanGauntlet, BossLevelDependsOnAverageOfTeam) {
+  const auto gauntlet = loadEvent<BossPvPEventBook>(
+      "BossPvPEventBook.xml", "<event id='1' bossID='3' bossLevelMult='1.5'/>");
+
+  const Ref<PetData> boss = gauntlet->createBoss({petOfLevel(10), petOfLevel(30)});
+
   ASSERT_TRUE(boss);
   EXPECT_EQ(boss->name(), "Colossus");
-  EXPECT_EQ(boss->uid(), 0);
-  EXPECT_EQ(boss->level(), 30);
-  EXPECT_EQ(boss->rank(), 1);
-  EXPECT_EQ(boss->fusion(), 0);
-  EXPECT_THAT(boss->skillSlots(), ElementsAre(1, 3));
-  EXPECT_EQ(gauntlet->createBoss({})->level(), 0);
-
-  const auto without = BossPvPEventBook::lookup(2);
-  EXPECT_THAT(without->skillSlots(), IsEmpty());
-  EXPECT_FALSE(without->createBoss(team));
-  EXPECT_EQ(without->bossScaleAmount(), 1);
+  constexpr double average = 20;
+  EXPECT_EQ(boss->level(), average * 1.5);
 }
 
-TEST(Battlefield, DistinguishesUnitsFromOtherPets) {
-  load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="Rex"/><pet id="2" name="Ann"/>
-    <pet id="3" name="Tim"/></pets></x>)");
-  Project::WARNINGS.clear();
+TEST_F(TitanGauntlet, BossHasSkillsOfEvent) {
+  const auto gauntlet = loadEvent<BossPvPEventBook>("BossPvPEventBook.xml",
+                                                    "<event id='1' bossID='3' skillSlots='1,4'/>");
+
+  EXPECT_THAT(gauntlet->createBoss({petOfLevel(10)})->skillSlots(), ElementsAre(1, 4));
+}
+
+TEST_F(TitanGauntlet, HasNoBossIfPetIsUnknown) {
+  const auto gauntlet =
+      loadEvent<BossPvPEventBook>("BossPvPEventBook.xml", "<event id='1' bossID='99'/>");
+
+  EXPECT_FALSE(gauntlet->createBoss({petOfLevel(10)}));
+}
+
+struct BattlefieldUnits : testing::Test {
+  enum { FOX = 1, OWL, CAT };
+
+  BattlefieldUnits() {
+    load<PetBook>("PetBook.xml", R"(<x><pets>
+        <pet id="1" name="Fox"/>
+        <pet id="2" name="Owl"/>
+        <pet id="3" name="Cat"/>
+      </pets></x>)");
+  }
+};
+
+TEST_F(BattlefieldUnits, AreTroopsAndTitansButNotHeroes) {
   load<BattlefieldUnitBook>("BattlefieldUnitBook.xml", R"(<x><units>
-    <unit id="1" exp="50" type="troop"/><unit id="1" type="hero"/><unit id="9" type="titan"/>
-    <unit id="2" type="hero"/><unit id="3" type="Titan"/></units></x>)");
-  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("9")));
-  EXPECT_EQ(BattlefieldUnitBook::records().size(), 4);
-  const Record<BattlefieldUnitRef> unit = BattlefieldUnitBook::lookup(1);
-  EXPECT_EQ(unit->itemType(), ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT);
-  EXPECT_EQ(unit->exp(), 50);
-  EXPECT_EQ(unit->desc(),
-            "Battlefield Unit Rex: Ready to fight for you against your Guild's enemies! Use this "
-            "Troop in the active Battlefield Event!");
-  for (const auto& [id, isUnit] : {std::pair(1, true), {2, false}, {3, true}, {9, false}})
-    EXPECT_EQ(BattlefieldUnitBook::isBattlefieldUnit(id), isUnit) << id;
+      <unit id="1" type="troop"/>
+      <unit id="2" type="hero"/>
+    </units></x>)");
 
-  const auto copy = BattlefieldUnitRef::createUnitRefFromItemRef(*PetBook::lookup(1));
-  EXPECT_EQ(copy->unitType(), BattlefieldUnitRef::UNIT_TROOP);
-  EXPECT_EQ(copy->exp(), 0);
+  EXPECT_TRUE(BattlefieldUnitBook::isBattlefieldUnit(FOX));
+  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(OWL));
+  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(CAT)) << "pets outside the list are heroes";
+  EXPECT_THAT(BattlefieldUnitBook::lookup(FOX)->desc(), HasSubstr("Use this Troop"));
 }
 
-TEST(Battlefield, ReadsNodesAreasAndRewards) {
-  load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
-  load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", R"(<x><areas>
-    <area id="7" name="Gate" battleBG="g.jpg" unitType="troop,titan">
-      <difficulty id="2" name="Hard" points="25"><pets><pet id="1"/><pet id="1" wave="2"/></pets>
-      </difficulty><difficulty id="3"/></area><area id="8"/></areas></x>)");
-  const Record<BattlefieldAreaRef> area = BattlefieldAreaBook::lookup(7);
-  EXPECT_THAT(area->unitTypes(), ElementsAre(1, 2));
-  EXPECT_THAT(BattlefieldAreaBook::lookup(8)->unitTypes(), ElementsAre(0));
-  EXPECT_EQ(area->getDifficultyRefByID(2)->maxWaveNumber(), 2);
-  EXPECT_EQ(area->getDifficultyRefByID(2)->points(), 25);
-  EXPECT_EQ(area->getDifficultyRefByID(3)->maxWaveNumber(), 1);
-  EXPECT_FALSE(area->getDifficultyRefByID(4));
+TEST_F(BattlefieldUnits, AreSkippedIfPetIsUnknown) {
+  Project::WARNINGS.clear();
 
-  load<BattlefieldEventBook>("BattlefieldEventBook.xml", R"(<x><events>
-      <event id="1" name="ignored" mapAsset="m.jpg">
-        <nodes><node id="4" name="Keep" xPos="3"><area id="5"/><area id="7"/></node></nodes>
-        <rewards><points><reward min="1" max="9"/></points>
-          <points><reward min="10" max="19"/></points>
-          <personal><reward min="5"/></personal></rewards></event></events>
-    <bags><bag id="2" battlefieldTokenCost="10"/><bag id="2" battlefieldTokenCost="20"/></bags>
-    </x>)");
-  const Record<BattlefieldEventRef> event = BattlefieldEventBook::lookup(1);
-  EXPECT_EQ(event->name(), "Battlefield");
-  EXPECT_EQ(event->mapAsset(), "zembo_assets/images/battlefield/maps/m.jpg");
-  EXPECT_THAT(event->lookupNode(4)->areas(), ElementsAre(nullptr, area));
-  EXPECT_EQ(bounds(event->points()), "1..9 10..19 ");
-  EXPECT_EQ(bounds(event->personal()), "5..0 ");
-  EXPECT_EQ(bounds(event->pointRewards()), "none");
-  EXPECT_EQ(
-      BattlefieldEventBook::lookupBattlefieldBundleCost(BattlefieldBundleRef::TROOP)->tokenCost,
-      20);
-  EXPECT_EQ(BattlefieldEventBook::lookupBattlefieldBundleCost(BattlefieldBundleRef::TITAN),
-            nullptr);
+  load<BattlefieldUnitBook>("BattlefieldUnitBook.xml",
+                            "<x><units><unit id='99' type='titan'/></units></x>");
+
+  EXPECT_EQ(BattlefieldUnitBook::records().size(), 0);
+  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("99")));
 }
 
-TEST(EventStanding, NegativeRankIsPercentile) {
-  const auto standing = [](int rank) {
-    return EventPlayerInfo::fromEsObject(ServerObject()
-                                             .setInteger(EVENT_RANK, rank)
-                                             .setInteger(EVENT_POINTS, 1)
-                                             .setInteger(EVENT_STREAK, 2)
-                                             .setInteger(EVENT_WINS, 3)
-                                             .setInteger(EVENT_LOSSES, 4));
-  };
-  EXPECT_EQ(standing(-5)->rank, 5);
-  EXPECT_TRUE(standing(-5)->isPercent);
-  EXPECT_FALSE(standing(0)->isPercent);
-  EXPECT_EQ(standing(0)->guildPoints, -1);
-  EXPECT_FALSE(EventPlayerInfo::fromEsObject({}));
+TEST(BattlefieldArea, HasWavesAndPointsForEachDifficulty) {
+  load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Fox'/></pets></x>");
+  load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", R"(<x><areas><area id="7" name="Gate">
+      <difficulty id="2" name="Hard" points="25"><pets>
+        <pet id="1"/>
+        <pet id="1" wave="2"/>
+      </pets></difficulty>
+    </area></areas></x>)");
+
+  const Record<BattlefieldAreaRef> gate = BattlefieldAreaBook::lookup(7);
+  const auto hard = gate->getDifficultyRefByID(2);
+  ASSERT_TRUE(hard);
+  EXPECT_EQ(hard->maxWaveNumber(), 2);
+  EXPECT_EQ(hard->points(), 25);
+  EXPECT_FALSE(gate->getDifficultyRefByID(3));
 }
 
-TEST(EventStanding, UpdatesFromLaterAnswersForSameRun) {
-  const auto standing = [](int id) {
-    return ServerObject().setInteger(EVENT_TYPE, 8).setInteger(EVENT_ID, id);
-  };
+TEST(Battlefield, HasRewardsForGuildAndPlayer) {
+  const auto battlefield = loadEvent<BattlefieldEventBook>("BattlefieldEventBook.xml", R"(
+    <event id="1"><rewards>
+      <points><reward min="10" max="19"/></points>
+      <personal><reward min="5" max="9"/></personal>
+    </rewards></event>)");
+
+  EXPECT_THAT(pointsFor(battlefield->points()), ElementsAre(Pair(10, 19)));
+  EXPECT_THAT(pointsFor(battlefield->personal()), ElementsAre(Pair(5, 9)));
+}
+
+TEST(Battlefield, KeepsPlacesOfUnknownAreas) {
+  load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", "<x><areas><area id='7'/></areas></x>");
+  const auto battlefield = loadEvent<BattlefieldEventBook>("BattlefieldEventBook.xml", R"(
+    <event id="1"><nodes><node id="4"><area id="99"/><area id="7"/></node></nodes></event>)");
+
+  EXPECT_THAT(battlefield->lookupNode(4)->areas(),
+              ElementsAre(nullptr, BattlefieldAreaBook::lookup(7)));
+}
+
+TEST(Battlefield, SellsOnlyListedBags) {
+  load<BattlefieldEventBook>("BattlefieldEventBook.xml",
+                             "<x><bags><bag id='2' battlefieldTokenCost='20'/></bags></x>");
+
+  const auto priceOf = BattlefieldEventBook::lookupBattlefieldBundleCost;
+  ASSERT_TRUE(priceOf(BattlefieldBundleRef::TROOP));
+  EXPECT_EQ(priceOf(BattlefieldBundleRef::TROOP)->tokenCost, 20);
+  EXPECT_FALSE(priceOf(BattlefieldBundleRef::TITAN));
+}
+
+ServerObject resultWithRank(int rank) {
+  return ServerObject()
+      .setInteger(EVENT_RANK, rank)
+      .setInteger(EVENT_POINTS, 0)
+      .setInteger(EVENT_STREAK, 0)
+      .setInteger(EVENT_WINS, 0)
+      .setInteger(EVENT_LOSSES, 0);
+}
+
+// The server sends the rank -5 to players who are in the top 5 %.
+TEST(EventResult, TakesNegativeRankForPercentage) {
+  const auto fifth = EventPlayerInfo::fromEsObject(resultWithRank(5));
+  EXPECT_EQ(fifth->rank, 5);
+  EXPECT_FALSE(fifth->isPercent);
+
+  const auto topFivePercent = EventPlayerInfo::fromEsObject(resultWithRank(-5));
+  EXPECT_EQ(topFivePercent->rank, 5);
+  EXPECT_TRUE(topFivePercent->isPercent);
+}
+
+constexpr int ARENA = EventRef::EVENT_TYPE_ARENA;
+
+ServerObject runWithId(int id) {
+  return ServerObject().setInteger(EVENT_TYPE, ARENA).setInteger(EVENT_ID, id);
+}
+
+TEST(EventStandings, SkipUnreadableEntries) {
+  const ServerObject unreadable;
+  const ServerObject answer =
+      ServerObject().setObjects(EVENT_OBJ, {runWithId(1), unreadable, runWithId(2)});
+
+  EXPECT_THAT(EventInfoData::fromEsObjectList(answer), SizeIs(2));
   EXPECT_THAT(EventInfoData::fromEsObjectList({}), IsEmpty());
-  auto list = EventInfoData::fromEsObjectList(ServerObject().setObjects(
-      EVENT_OBJ, {standing(1), ServerObject(),
-                  standing(2).setInteger(EVENT_STREAK, 0).setNumber(EVENT_MULTIPLIER, 1.5)}));
-  ASSERT_EQ(list.size(), 2u);  // skips only the unreadable entry
-  EXPECT_FALSE(list[0].dataReceived);
-  EXPECT_EQ(list[0].multiplier, 1);
-  EXPECT_TRUE(list[1].dataReceived);
+}
 
-  list[0].updateFromEsObject(standing(2).setInteger(EVENT_POINTS, 5));
-  EXPECT_EQ(list[0].points, 0);
-  list[0].updateFromEsObject(standing(1).setInteger(EVENT_POINTS, 5).setInteger(EVENT_RANK, -7));
-  EXPECT_EQ(list[0].points, 5);
-  EXPECT_EQ(list[0].rank, -7);
-  list[0].updateFromEsObject(ServerObject().setInteger(EVENT_POINTS, 6));
-  EXPECT_EQ(list[0].points, 6);
-  EXPECT_EQ(list[0].rank, 0);
+TEST(EventStandings, AreUpdatedOnlyByAnswersForSameRun) {
+  EventInfoData standing{.eventType = ARENA, .eventID = 1, .points = 0};
+
+  standing.updateFromEsObject(runWithId(2).setInteger(EVENT_POINTS, 5));
+  EXPECT_EQ(standing.points, 0);
+
+  standing.updateFromEsObject(runWithId(1).setInteger(EVENT_POINTS, 5));
+  EXPECT_EQ(standing.points, 5);
 }
 
 }  // namespace

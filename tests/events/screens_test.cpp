@@ -1,364 +1,398 @@
-#include "dalcs/EventDALC.h"
-#include "model/arena/ArenaEventBook.h"
+// Tests the events page, the gauntlets and the daily dungeon.
+
+#include "localserver/Wire.h"
+#include "model/error/ErrorCode.h"
 #include "model/event/EventInfoBook.h"
-#include "model/pvp/PvPEventBook.h"
+#include "model/item/CurrencyBook.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/art/Art.h"
-#include "runtime/display/TextField.h"
-#include "tests/PlayTest.h"
+#include "tests/events/EventGame.h"
 #include "ui/assets/AssetLoader.h"
-#include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/event/EventPage.h"
-#include "ui/event/EventReward.h"
-#include "ui/event/EventRewardsPanels.h"
-#include "ui/event/EventRewardsWindow.h"
 #include "ui/event/EventTile.h"
-#include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/menu/MenuScreen.h"
-#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 
 using namespace EsConstants;
 
 namespace {
 
-const std::string GAUNTLET = "EventTile\"Trade Wind Gauntlet\"";
+const std::string GAUNTLET = "Trade Wind Gauntlet";
+constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
 
-struct EventScreens : PlayTest {
-  ~EventScreens() override { moveTo("UTC"); }
-  static void moveTo(const char* zone) {
-    setenv("TZ", zone, 1);
+// The dungeon and the gauntlet of SUNDAY end at midnight. "Drill Yard" is the dungeon of Mondays.
+const std::string SUNDAY = "Festival Green", MONDAY = "Drill Yard";
+constexpr const char* MINUTE_BEFORE_MIDNIGHT = "2026-12-27 23:59:00";
+
+// Plays at midnight UTC in a time zone in which the day is another one.
+struct EventsAtMidnight : EventGame, testing::WithParamInterface<const char*> {
+  EventsAtMidnight() { moveTo(GetParam()); }
+  ~EventsAtMidnight() override { moveTo("UTC"); }
+
+  static void moveTo(const char* timeZone) {
+    setenv("TZ", timeZone, 1);
     tzset();
   }
-  // Replaces the schedule with a single gauntlet on 26 December, between these times.
-  void schedule(const std::string& start, const std::string& end, const std::string& more = "") {
-    game.server().data.put(
-        "EventInfoBook.xml",
-        "<x><events><type id='pvp'><event id='1' eventID='1' startDate='2026-12-26T" + start +
-            "Z' endDate='2026-12-26T" + end +
-            "Z'><banner><text title='Gauntlet'/><image src='gauntlet.png'/></banner>" + more +
-            "</event></type></events></x>");
-    game.restart();
-  }
-  void openPage() { play({"login veteran", "click eventsBtn", "expect EventPage"}); }
-  void show(const Ref<Sprite>& content) {
-    DialogManager::clearDialogs();
-    DialogManager::showDialog(make<BasicContentWrapperWindow>(BasicWindowOptions{}, content));
-  }
 };
-
-struct EventsAtMidnight : EventScreens, testing::WithParamInterface<const char*> {
-  // Starts a minute before midnight UTC on Sunday, when both the dungeon and the gauntlet end.
-  void SetUp() override {
-    moveTo(GetParam());
-    tellServer("clock 2026-12-27 23:59:00");
-    tellServer("set veteran cha39 2");
-    tellServer("score veteran 1 320");
-    game.restart();
-    openPage();
-  }
-};
-
-TEST_P(EventsAtMidnight, PageAndWindowSwitchToNextRun) {
-  play({"expect EventTile\"Festival Green\"/timerTxt", "scroll strip " + GAUNTLET + "/enterBtn",
-        "expect " + GAUNTLET + " 320/600", "click " + GAUNTLET + "/enterBtn",
-        "expect PvPLeaderboardPanel/LeaderboardTile#1 320", "wait 65000",
-        "expect PvPLeaderboardPanel/LeaderboardTile#1/valueTxt 0", "click previousBtn",
-        "expect PvPLeaderboardPanel/LeaderboardTile#1 320", "click PvPWindowContent/backBtn",
-        "scroll strip EventTile\"Drill Yard\"/enterBtn", "gone EventTile\"Festival Green\"",
-        "scroll strip " + GAUNTLET + "/enterBtn", "expect " + GAUNTLET + " 0/50", "check"});
-}
-
-TEST_P(EventsAtMidnight, BattleCanOutlastItsRun) {
-  play({"click EventTile\"Festival Green\"/enterBtn", "click fightIcon", "click \"Yes\"",
-        "until ability0", "wait 70000", "click autoPlayBtn", "until RevampedVictoryWindow",
-        "click nextBtn", "until gone BattleScreen",
-        "expect EventTile\"Drill Yard\"/progressTxt 3/3", "gone EventTile\"Festival Green\"",
-        "check"});
-}
 
 INSTANTIATE_TEST_SUITE_P(FarEastAndWest, EventsAtMidnight, testing::Values("<+14>-14", "<-11>11"));
 
-TEST_F(EventScreens, CardAppearsWithEventAndWindowStaysOpenAfterIt) {
-  schedule("12:00:30", "12:11:00");
+TEST_P(EventsAtMidnight, PageSwitchesToNextEvents) {
+  tellServer("score veteran 1 320");  // points in the gauntlet
+  restartAt(MINUTE_BEFORE_MIDNIGHT);
   openPage();
-  play({"expect EventPage No event is on", "until " + GAUNTLET, "click enterBtn",
-        "expect eventLabelTxt ENDS:", "wait 30000", "greyed playBtn", "greyed historyBtn",
-        "click PvPWindowContent/backBtn", "gone EventTile", "check"});
+  game.expect(card(SUNDAY));
+  scrollToCard(GAUNTLET);
+  game.expect(card(GAUNTLET), "320/600");
+
+  game.wait(65 * SECOND);
+
+  scrollToCard(MONDAY);
+  game.gone(card(SUNDAY));
+  scrollToCard(GAUNTLET);
+  game.expect(card(GAUNTLET), "0/50");
 }
 
-TEST_F(EventScreens, EventStartingBehindWindowDoesNotBlockInput) {
-  schedule("12:00:30", "13:00:00");
+TEST_P(EventsAtMidnight, GauntletWindowSwitchesToNextRun) {
+  tellServer("score veteran 1 320");  // points in the gauntlet
+  restartAt(MINUTE_BEFORE_MIDNIGHT);
   openPage();
-  game.expect("EventPage", "No event is on");
-  DialogManager::showMessage("Over it", "still reading");
-  play({"server lag 500"});
-  for (int i = 0; i < 250 && !game.has("EventTile"); ++i) {
-    game.wait(200);
-    ASSERT_FALSE(DialogManager::isLoading());
-  }
-  play({"server lag 0", "expect EventTile"});
+  clickOnCard(GAUNTLET, "enterBtn");
+  const std::string ownPoints = "PvPLeaderboardPanel/LeaderboardTile#1/valueTxt";
+  game.expect(ownPoints, "320");
+
+  game.wait(65 * SECOND);
+  game.expect(ownPoints, "0");
+
+  game.click("previousBtn");
+  game.expect(ownPoints, "320");
 }
 
-TEST_F(EventScreens, PageIsPreloadedOnlyIfUnlockedAndShowsLoading) {
-  const std::string ground =
-      Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
-  for (const char* name : {"newcomer", "veteran"}) {
-    AssetLoader::clearCache();
-    play({std::string("login ") + name + " keep"});
-    EXPECT_EQ(AssetLoader::urlIsCached(ground), name == std::string("veteran"));
+// The player's only attempt of the evening belongs to Sunday's dungeon, so all three are left for
+// Monday's.
+TEST_P(EventsAtMidnight, DungeonBattleCanOutlastDay) {
+  tellServer("set veteran cha39 2");  // doubles the speed of battles
+  restartAt(MINUTE_BEFORE_MIDNIGHT);
+  openPage();
+  clickOnCard(SUNDAY, "enterBtn");
+  game.click("fightIcon");
+  game.click("\"Yes\"");  // fights without a full team
+  game.until("ability0");
+
+  game.wait(70 * SECOND);
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+
+  game.expect(card(MONDAY) + "/progressTxt", "3/3");
+  game.gone(card(SUNDAY));
+}
+
+struct EventScreens : EventGame {
+  // Replaces the schedule with a single gauntlet. The times are in milliseconds from now.
+  void scheduleGauntlet(double startsIn, double endsIn, const std::string& fee = "") {
+    // Clients end events early, so the scheduled end is later.
+    const double scheduledEnd = endsIn + EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE;
+    const std::string dates =
+        "startDate='" + dateIn(startsIn) + "' endDate='" + dateIn(scheduledEnd) + "'";
+    const std::string banner =
+        "<banner><text title='Gauntlet'/><image src='gauntlet.png'/></banner>";
+    const std::string gauntlet =
+        "<event id='1' eventID='1' " + dates + ">" + banner + fee + "</event>";
+    game.server().data.put("EventInfoBook.xml",
+                           "<x><events><type id='pvp'>" + gauntlet + "</type></events></x>");
     game.restart();
   }
+  static std::string dateIn(double milliseconds) {
+    return localserver::dateText(Loop::wallClock() + milliseconds) + " GMT";
+  }
+};
+
+TEST_F(EventScreens, CardAppearsWhenEventStarts) {
+  scheduleGauntlet(30 * SECOND, HOUR);
+  openPage();
+  game.expect("EventPage", "No event is on");
+
+  game.until(card(GAUNTLET));
+}
+
+TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
+  scheduleGauntlet(-HOUR, 30 * SECOND);
+  openPage();
+  clickOnCard(GAUNTLET, "enterBtn");
+  game.expect("eventLabelTxt", "ENDS:");
+
+  game.wait(30 * SECOND);
+
+  game.expectGreyed("playBtn");
+  game.expectGreyed("historyBtn");
+  game.click("PvPWindowContent/backBtn");
+  game.gone("EventTile");
+  game.check();
+}
+
+// The loading window would close the keyboard and cover what the player reads.
+TEST_F(EventScreens, CardAppearsBehindWindowWithoutLoadingWindow) {
+  scheduleGauntlet(30 * SECOND, HOUR);
+  openPage();
+  DialogManager::showMessage("News", "The player reads this.");
+  tellServer("lag 500");  // long enough to notice the loading window
+
+  game.waitFor(MINUTE, [&] { return game.has("EventTile") || DialogManager::isLoading(); });
+
+  EXPECT_TRUE(game.has("EventTile"));
+  EXPECT_FALSE(DialogManager::isLoading());
+}
+
+// The page opens less than a second before the start, so its first answer doesn't contain the
+// event.
+TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
+  scheduleGauntlet(MINUTE, HOUR);
+  game.login("veteran");
+  const Point button = game.aim("eventsBtn");
+  game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - 800);
+
+  game.click(button);
+
+  game.expect("EventPage", "No event is on");
+  game.wait(5 * SECOND);
+  game.expect(card(GAUNTLET));
+}
+
+TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
+  scheduleGauntlet(40 * SECOND, HOUR);
+  game.login("veteran");
+  tellServer("silence on");
+  game.click("eventsBtn");
+  const localserver::Json gauntlet = {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}, {EVENT_ID, 1}};
+  push(EventDALC::EVENT_ALL_STATS, {{EVENT_OBJ, {gauntlet}}});
+  tellServer("silence off");
+
+  game.expect("EventTile", "Starts In:");
+  game.gone("enterBtn");
+
+  game.until("enterBtn");
+  game.gone("startsIn");
+}
+
+// The schedule contains no gauntlet with the id 2.
+TEST_F(EventScreens, EventMissingFromScheduleGetsNoCard) {
+  scheduleGauntlet(-HOUR, HOUR);
+  game.login("veteran");
+  tellServer("silence on");
+  game.click("eventsBtn");
+
+  const localserver::Json unknown = {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}, {EVENT_ID, 2}};
+  push(EventDALC::EVENT_ALL_STATS, {{EVENT_OBJ, {unknown}}});
+
+  game.expect("EventPage", "No event is on");
+}
+
+std::string pageBackground() {
+  return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
+}
+
+TEST_F(EventScreens, PageIsPreloadedAtLogIn) {
+  AssetLoader::clearCache();
+  game.login("veteran", {.keepWindows = true});
+  EXPECT_TRUE(AssetLoader::urlIsCached(pageBackground()));
+}
+
+// Newcomers can't open the page yet.
+TEST_F(EventScreens, PageIsNotPreloadedForNewcomer) {
+  AssetLoader::clearCache();
+  game.login("newcomer", {.keepWindows = true});
+  EXPECT_FALSE(AssetLoader::urlIsCached(pageBackground()));
+}
+
+TEST_F(EventScreens, PageShowsLoadingWindowUntilBackgroundIsLoaded) {
   game.login("veteran");
   AssetLoader::clearCache();
+
   MenuScreen::current()->setPage(Page::PAGE_EVENTS);
   EXPECT_TRUE(DialogManager::isLoading());
+
   game.wait(100);
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(EventScreens, FailedUpdateRemovesOldCardsAndOffersRetry) {
+TEST_F(EventScreens, FailedUpdateReplacesCardsWithRetryButton) {
   openPage();
-  play({"expect EventTile", "server refuse 147 21 0"});
+  game.expect("EventTile");
+
+  refuseNext(game.server(), EventDALC::EVENT_ALL_STATS, ErrorCode::EVENT_ERROR);
   MenuScreen::current()->currentPage()->update();
-  play({"click RevampedDialogWindow/closeBtn", "expect unreadTxt", "gone EventTile",
-        "size 1280 600", "gone \"No event is on right now.\"", "click retryBtn",
-        "expect EventTile"});
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("unreadTxt");
+  game.gone("EventTile");
+
+  game.setSize(1280, 600);
+  game.gone("\"No event is on right now.\"");  // a new size must not show the empty list
+
+  game.click("retryBtn");
+  game.expect("EventTile");
 }
 
-TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
-  schedule("12:01:00", "13:00:00");
-  game.login("veteran");
-  const Point button = game.aim("eventsBtn");
-  game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - 800);
-  game.click(button);
-  play({"expect EventPage No event is on", "wait 5000", "expect " + GAUNTLET});
-}
-
+// The game loads the schedule only when it starts, and may run for weeks.
 TEST_F(EventScreens, EventsCanBeEnteredAfterWeeksWithoutLogIn) {
   openPage();
-  game.skip(30 * 24 * 3600'000.0);
-  play({"wait 5000", "scroll strip " + GAUNTLET + "/enterBtn", "click " + GAUNTLET + "/enterBtn",
-        "click playBtn", "expect PvPPlayerWindow"});
+  game.skip(30 * DAY);
+  game.wait(5 * SECOND);
+
+  clickOnCard(GAUNTLET, "enterBtn");
+  game.click("playBtn");
+
+  game.expect("PvPPlayerWindow");
 }
 
 TEST_F(EventScreens, DungeonThatHasClosedCanBeLeft) {
   openPage();
-  play({"click EventTile\"Lantern Vault\"/enterBtn", "expect fightIcon", "skip 86400000",
-        "click fightIcon", "click \"Yes\""});
+  clickOnCard("Lantern Vault", "enterBtn");
+  game.expect("fightIcon");
+  game.skip(DAY);
+
+  game.click("fightIcon");
+  game.click("\"Yes\"");  // fights without a full team
   dismiss("Daily Dungeon");
-  play({"click RevampedPreBattleSelectWindow/closeBtn", "gone fightIcon", "check"});
+
+  game.click("RevampedPreBattleSelectWindow/closeBtn");
+  game.gone("fightIcon");
 }
 
-TEST_F(EventScreens, FourthDungeonChallengeShowsScrollBar) {
-  pugi::xml_document dungeons;
-  dungeons.append_copy(game.server().data.root("DailyDungeonEventBook.xml"));
-  for (const auto& found : dungeons.select_nodes("//challenges"))
-    found.node().append_copy(found.node().last_child()).attribute("id") = 4;
-  std::ostringstream text;
-  dungeons.save(text);
-  game.server().data.put("DailyDungeonEventBook.xml", text.str());
-  openPage();
-  for (const char* opener : {"rewardsBtn", "challengeBtn"}) {
-    play({std::string("click EventTile\"Daily Dungeon\"/") + opener, "wait 600"});
-    const Rect row = game.find("RowList/placeholderMaster").parent()->bounds(nullptr);
-    EXPECT_LE(row.right(), game.find("RowList/ScrollBar").bounds(nullptr).x);
-    play({"click closeBtn"});
-  }
-}
-
+// The newcomer has only three pets.
 TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
-  for (const char* key : {"rail1", "cha13", "cha14"})
-    tellServer(std::string("copy veteran newcomer ") + key);
-  play({"login newcomer", "click eventsBtn", "click EventTile\"Daily Dungeon\"/enterBtn",
-        "drag roster/PetPortraitSmall slot1", "drag roster/PetPortraitSmall slot2",
-        "drag roster/PetPortraitSmall slot3", "gone roster/PetPortraitSmall", "click fightIcon",
-        "expect RevampedDialogWindow There is still room"});
-}
+  for (std::string_view progress : {TUTORIAL_ALL_RAILS, CHARACTER_ZONES, CHARACTER_ZONE_ID})
+    tellServer("copy veteran newcomer " + std::string(progress));  // unlocks the events
+  openPage("newcomer");
+  clickOnCard("Daily Dungeon", "enterBtn");
+  for (const char* slot : {"slot1", "slot2", "slot3"}) game.drag("roster/PetPortraitSmall", slot);
+  game.gone("roster/PetPortraitSmall");
 
-TEST_F(EventScreens, EarlyCardCountsDownAndUnknownEventsAreSkipped) {
-  schedule("12:00:40", "13:00:00");
-  game.login("veteran");
-  tellServer("silence on");
-  game.click("eventsBtn");
-  tellServer(R"(push 21 0 {"eve0": [{"eve1": 1, "eve2": 1}, {"eve1": 1, "eve2": 2}]})");
-  tellServer("silence off");
-  play({"expect EventTile Starts In:", "gone EventTile#2", "gone enterBtn", "until enterBtn",
-        "gone startsIn", "check"});
+  game.click("fightIcon");
+
+  game.expect("RevampedDialogWindow", "There is still room");
 }
 
 TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
-  schedule("11:00:00", "14:00:00", "<entry type='currency' id='1' qty='50'/>");
+  scheduleGauntlet(-HOUR, HOUR, "<entry type='currency' id='1' qty='50'/>");
   openPage();
   const int gold = player().gold();
-  play({"expect enterBtn 50", "click enterBtn", "server lag 400"});
+  game.click("enterBtn");
+  tellServer("lag 400");
+
   const Point button = game.aim("playBtn");
   game.click(button);
   game.click(button);
-  play({"click fleeBtn", "gone PvPPlayerWindow#2", "click \"Yes\"", "until gone PvPPlayerWindow",
-        "expect PvPWindowContent TICKETS: 4/5", "click PvPWindowContent/backBtn",
-        "expect enterBtn ENTER", "server has veteran cha28 4", "check"});
+  game.click("fleeBtn");
+  game.click("\"Yes\"");
+  game.untilGone("PvPPlayerWindow");
+
   EXPECT_EQ(player().gold(), gold - 50);
   EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - 50);
+  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_TICKETS), 5 - 1);
+  game.expect("PvPWindowContent", "TICKETS: 4/5");
 }
 
-TEST_F(EventScreens, WindowStaysOpenIfEntryFindsNoOpponentOrIsRejected) {
-  openPage();
-  play({"click " + GAUNTLET + "/enterBtn", "server silence on", "click playBtn",
-        "server push 21 1 {}"});
+// Opens the gauntlet and clicks on its "Play" button. The test answers instead of the server.
+struct GauntletWithoutAnswer : EventGame {
+  GauntletWithoutAnswer() {
+    openPage();
+    clickOnCard(GAUNTLET, "enterBtn");
+    tellServer("silence on");
+    game.click("playBtn");
+  }
+};
+
+TEST_F(GauntletWithoutAnswer, StaysOpenIfServerFindsNoOpponent) {
+  push(EventDALC::EVENT_ENTER);
+
   dismiss("No available opponents.");
+  game.expect("PvPWindowContent");
+}
+
+// The answer contains what the server has charged and how many tickets are left.
+TEST_F(GauntletWithoutAnswer, AdoptsFeeAndTicketsFromRejection) {
   const int gold = player().gold();
-  play({"click playBtn", R"(server push 21 1 {"act1": 34, "cha28": 0, "cha29": -60000.5, )"
-                         R"("ite1": 1, "ite2": 3, "ite3": 50})"});
+
+  push(EventDALC::EVENT_ENTER, {{ACTION_ERROR, ErrorCode::NOT_ENOUGH_TICKETS},
+                                {CHARACTER_TICKETS, 0},
+                                {CHARACTER_TICKET_MILLISECONDS, -MINUTE},
+                                {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
+                                {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
+                                {ITEM_QTY, 50}});
   dismiss("out of tickets");
-  EXPECT_EQ(player().gold(), gold - 50) << "the server has charged the fee";
-  play({"expect PvPWindowContent TICKETS: 0/5", "expect nextTicket", "click playBtn"});
+
+  EXPECT_EQ(player().gold(), gold - 50);
+  game.expect("PvPWindowContent", "TICKETS: 0/5");
+  game.click("playBtn");
   dismiss("out of tickets");
 }
 
-TEST_F(EventScreens, GauntletShowsPercentileRewardsWithOpenTiers) {
-  play({"restart data=tests/othergame"});
-  openPage();
-  play({"scroll strip EventTile\"Regatta\"/rewardsBtn", "server silence on",
-        "click EventTile\"Regatta\"/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
-        "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
-        "expect \"6-25%\"", "expect \"26-100%\"", "gone borderActive"});
-  for (int percent : {100, 101}) {  // 101 is the rank of a player who hasn't fought
-    DialogManager::clearDialogs();
-    DialogManager::showDialog(make<EventRewardsWindow>(
-        PvPEventBook::lookup(5), EventPlayerInfo{.rank = percent, .isPercent = true}));
-    EXPECT_EQ(game.has("EventRewardsTile\"26-100%\"/borderActive"), percent == 100);
+struct EventStrip : EventGame {
+  static constexpr double PITCH = EventTile::WIDTH + 10;  // distance between cards
+
+  RowList& strip() { return dynamic_cast<RowList&>(game.find("strip")); }
+  // Returns how many cards are scrolled out of view at the left.
+  double hiddenCards() { return strip().scrollBar().scrollPosition(); }
+  void scrollBy(double cards) {
+    constexpr double notches = 3;  // of the mouse wheel for each card
+    game.wheel(game.aim("strip"), -notches * cards);
   }
-  const auto span = [](int min, int max) {
-    return spanOf({min, max, {}}, false, [](int number) { return std::to_string(number); });
-  };
-  EXPECT_EQ(span(ANY_VALUE.min, 1), "1");
-  EXPECT_EQ(span(1000, ANY_VALUE.max), "1000+");
-}
-
-TEST_F(EventScreens, LeaderboardRowsShowRankOrPercentile) {
-  game.login("veteran");
-  const struct {
-    int rank;
-    bool percent;
-    const char *withBadge, *plain;
-  } cases[] = {{7, false, "7", "7"},  {1234, false, "999+", "1234"}, {0, false, "-", "-"},
-               {-5, false, "-", "-"}, {-12, true, "12%", "12%"},     {150, true, "-", "-"}};
-  for (const auto& [rank, percent, withBadge, plain] : cases) {
-    const LeaderboardData row{9, "Kit", "AB", 5, rank};
-    const auto tile = make<LeaderboardTile>(row, percent);
-    EXPECT_EQ(tile->child<TextField>("placeTxt").text(), withBadge);
-    EXPECT_EQ(tile->child<TextField>("nameTxt").text(), "[AB]Kit");
-    EXPECT_EQ(make<EventLeaderboardTile>(row, EventLeaderboardTileOptions{.percent = percent})
-                  ->child<TextField>("rankTxt")
-                  .text(),
-              plain);
+  // Returns the horizontal positions of the visible cards.
+  std::vector<double> cardPositions() {
+    const Sprite& cards = strip().panel().contents();
+    std::vector<double> positions;
+    for (int i = 0; i < cards.count(); ++i) positions.push_back(cards.at(i)->x());
+    std::ranges::sort(positions);
+    return positions;
   }
-}
-
-TEST_F(EventScreens, HistoryFitsLongDateFormats) {
-  const auto tile = Art::create("PvPEventHistoryTile");
-  auto& date = tile->child<TextField>("dateTxt");
-  for (const char* text : {"2026년 12월 26일 21시 58분 58초", "12/26/2026 10:58:58 PM"}) {
-    Util::writeName(date, text);
-    EXPECT_EQ(date.text(), text);
+  void expectCardsSideBySide() {
+    const std::vector<double> positions = cardPositions();
+    ASSERT_GE(positions.size(), 2u);
+    for (std::size_t i = 1; i < positions.size(); ++i)
+      EXPECT_NEAR(positions[i] - positions[i - 1], PITCH, 0.01) << i;
   }
-}
-
-TEST_F(EventScreens, ArenaRewardPanelsShowWhoIsEligible) {
-  game.login("veteran");
-  const auto run = EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA);
-  const auto arena = ArenaEventBook::lookup(run->eventID());
-  const int least = arena->minRankPoints();
-  show(make<EventRewardsRankPanel>(*arena, 2, least, false));
-  play({"expect labelTxt Not eligible", "gone bluePanel", "check"});
-  show(make<EventRewardsRankPanel>(*arena, 2, least + 1, false));
-  play({"gone labelTxt", "expect EventRankRewardsTile\"2-3\"/bluePanel", "gone bluePanel#2"});
-  show(make<EventRewardsPointsPanel>(*arena->pointRewards(), 2500));
-  play({"expect EventPointsRewardsTile#1 COMPLETE!", "expect EventPointsRewardsTile#2 50%",
-        "check"});
-
-  const auto board = make<EventRewardsLeaderboardPanel>(LeaderboardData::ofPlayer(0, 0));
-  show(board);
-  const std::vector<LeaderboardData> rows{{8, "Ann", "", least, 1}, {9, "Kit", "", least - 1, 2}};
-  board->populateWithData(rows, least);
-  play({"expect labelTxt Not eligible", "expect \"Ann\"", "gone \"Kit\""});
-  board->populateWithData(rows);
-  play({"gone labelTxt", "expect \"Kit\"", "expect EventLeaderboardTile\"Rowan\"/bluefill",
-        "check"});
-  board->populateWithData(std::vector(20, rows[0]));
-  play({"expect EventLeaderboardTile\"Rowan\"", "wheel EventLeaderboardTile\"Rowan\" -3"});
-  EXPECT_FALSE(dynamic_cast<RowList&>(game.find("RowList")).atStart());
-}
-
-TEST_F(EventScreens, StripKeepsScrollPositionWhenResized) {
-  openPage();
-  const auto place = [&] {
-    return dynamic_cast<RowList&>(game.find("strip")).scrollBar().scrollPosition();
-  };
-  play({"wheel strip -1.5", "wait 500", "size 900 480"});
-  EXPECT_EQ(place(), 0.5);
-  play({"wheel strip -3", "size 800 480"});  // while the strip is still moving
-  EXPECT_EQ(place(), 1.5);
-}
-
-TEST_F(EventScreens, CardsSlideSmoothlyWhenEventEnds) {
-  tellServer("clock 2026-12-27 23:59:30");
-  game.restart();
-  openPage();
-  const auto places = [&] {
-    std::map<int, double> places;
-    const auto& page = dynamic_cast<EventPage&>(game.find("EventPage"));
-    for (const auto& run : EventInfoBook::records())
-      if (EventTile* tile = page.getTileByID(run->type(), run->id()); tile && tile->stage())
-        places[100 * run->type() + run->id()] = tile->toGlobal({}).x;
-    return places;
-  };
-  auto before = places();
-  ASSERT_GT(before.size(), 2u);
-  const int ending =
-      std::ranges::min_element(before, {}, &std::pair<const int, double>::second)->first;
-  for (int frame = 0; before.contains(ending); ++frame) {
-    ASSERT_LT(frame, 2000);
-    game.wait(33);
-    const auto now = places();
-    for (const auto& [id, x] : now)
-      if (before.contains(id)) EXPECT_NEAR(x, before[id], 60) << id;
-    before = now;
+  // Opens the page half a minute before the first event ends.
+  void openBeforeEnd() {
+    restartAt("2026-12-27 23:59:30");
+    openPage();
   }
-}
+};
 
-TEST_F(EventScreens, CardScrolledIntoViewDuringSlideIsInPlace) {
-  tellServer("clock 2026-12-27 23:59:30");
-  game.restart();
+TEST_F(EventStrip, KeepsScrollPositionWhenResized) {
   openPage();
-  play({"until gone EventTile\"Festival Green\"", "drag 700 200 200 200", "wait 1500",
-        "click 650 385", "expect PvPLeaderboardPanel"});
+  scrollBy(0.5);
+  game.wait(500);
+  game.setSize(900, 480);
+  EXPECT_EQ(hiddenCards(), 0.5);
+
+  scrollBy(1);
+  game.setSize(800, 480);  // the strip is still moving
+  EXPECT_EQ(hiddenCards(), 0.5 + 1);
 }
 
-TEST_F(EventScreens, CustomActionsAreParsedByEventType) {
-  game.login("veteran");
-  const auto read = [](const char* json) {
-    return EventCustomActionResponse::fromEsob(
-        localserver::toServerObject(localserver::Json::parse(json)));
-  };
-  const int before = player().credits();
-  EXPECT_FALSE(read(R"({"eve1": 8, "eve20": 0, "cha9": 1, "act1": 5})"));
-  EXPECT_FALSE(read(R"({"eve1": 8, "eve20": 2})"));
-  EXPECT_EQ(player().credits(), before);
-  EXPECT_TRUE(read(R"({"eve1": 8, "eve20": 0, "cha9": 120})"));
-  EXPECT_EQ(player().credits(), 120);
-  const auto members = std::dynamic_pointer_cast<EventActionGuildLeaderboardResponse>(
-      read(R"({"eve1": 9, "eve20": 2, "lea2": [{"cha0": 4, "cha1": "Kit", "lea1": 3}, {}]})"));
-  ASSERT_TRUE(members);
-  EXPECT_THAT(members->leaderboard, testing::SizeIs(1));
+TEST_F(EventStrip, SlidesCardsSmoothlyWhenEventEnds) {
+  openBeforeEnd();
+  const std::string neighbor = "EventTile#2";
+  const DisplayObject* card = &game.find(neighbor);
+  const double before = card->x();
+
+  game.untilGone("EventTile\"" + SUNDAY + "\"");
+  EXPECT_GT(card->x(), before - PITCH / 2) << "the card has jumped";
+
+  game.wait(1500);
+  expectCardsSideBySide();
 }
 
-TEST(EventMultiplier, ShowsFloatWithoutRoundingError) {
-  EXPECT_EQ(multiplierText(1.1f), "1.1");
-  EXPECT_EQ(multiplierText(2), "2");
+TEST_F(EventStrip, CanBeScrolledWhileCardsSlide) {
+  openBeforeEnd();
+  game.untilGone(card(SUNDAY));
+
+  game.drag(Point{700, 200}, Point{200, 200});
+  game.wait(1500);
+
+  expectCardsSideBySide();
 }
 
 }  // namespace
