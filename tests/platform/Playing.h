@@ -20,6 +20,12 @@ class Playing {
     for (std::string line; std::getline(all >> std::ws, line, ';');) Script(game, "").run(line);
   }
 
+  // Sets how a service of the simulated platform responds from now on. The services and modes are
+  // listed in Simulation.h.
+  static void setService(const std::string& service, const std::string& mode) {
+    ASSERT_EQ(localserver::Simulation::control(service + " " + mode), "ok");
+  }
+
   // Removes and returns the recorded device requests that contain this text.
   static std::vector<std::string> heard(const std::string& text) {
     std::vector<std::string> found, others;

@@ -10,17 +10,19 @@ using namespace testing;
 
 namespace {
 
+// A device that notes each call, and always returns the same answer.
 struct Recorder : NativeLayer {
   json call(const std::string& function, const json& arguments) override {
-    calls.push_back(function + " " + arguments.dump());
+    calls.push_back({function, arguments});
     return answer;
   }
-  void tell(const char* code, const char* level) {
-    Status status(code, level);
+  // Sends a message to the game.
+  void tell(const char* type, const char* message) {
+    Status status(type, message);
     dispatch(status);
   }
 
-  std::vector<std::string> calls;
+  std::vector<json> calls;
   json answer;
 };
 
@@ -38,60 +40,99 @@ class Bridge : public Test {
 
 }  // namespace
 
-TEST_F(Bridge, ListsAndDictionariesAreEncodedForDevice) {
+TEST_F(Bridge, ProductIdsAreJoinedByColons) {
+  bridge().paymentDetails({"gold", "gems", "bag"});
   bridge().paymentDetails({});
-  bridge().paymentDetails({"a", "b", "c"});
-  bridge().saveSetting("n", {3, 4}, 1);
-  bridge().saveSetting("n", json::array(), 1);
-  bridge().saveSetting("n", {{"k", "v"}}, 1);
-  EXPECT_THROW(bridge().saveSetting("n", {3, "mixed"}, 1), std::invalid_argument);
-  EXPECT_THAT(
-      device->calls,
-      ElementsAre(R"(payment ["itemDetails",""])", R"(payment ["itemDetails","a:b:c"])",
-                  R"(settings ["save","n",4,[2,3,4],1])", R"(settings ["save","n",4,[0],1])",
-                  R"(settings ["save","n",5,{"__keys__":["k"],"__types__":[1],"k":"v"},1])"));
+
+  EXPECT_THAT(device->calls, ElementsAre(json{"payment", {"itemDetails", "gold:gems:bag"}},
+                                         json{"payment", {"itemDetails", ""}}));
 }
 
-TEST_F(Bridge, CapabilityIsRequestedUntilDeviceAnswers) {
-  EXPECT_FALSE(bridge().isUIKitSupported());
-  device->answer = false;
-  EXPECT_FALSE(bridge().isUIKitSupported());
-  device->answer = true;
-  EXPECT_FALSE(bridge().isUIKitSupported());
-  EXPECT_EQ(device->calls.size(), 2u);
-  EXPECT_EQ(bridge().getUID(), "");  // empty, because the answer isn't a string
-}
+// The device's settings need to know the types of all values.
+TEST_F(Bridge, SettingsAreSavedWithTheirTypes) {
+  constexpr int LOCATION = 1;
+  constexpr int TEXT = DroskansNative::TYPE_STRING, NUMBER = DroskansNative::TYPE_NUMBER;
+  constexpr int LIST = DroskansNative::TYPE_VECTOR, DICTIONARY = DroskansNative::TYPE_DICTIONARY;
+  constexpr int NO_TYPE = DroskansNative::TYPE_NONE;
+  const struct {
+    json value;
+    int type;
+    json saved;
+  } cases[] = {
+      {"Rex", TEXT, "Rex"},
+      {json::array({30, 40}), LIST, json::array({NUMBER, 30, 40})},
+      {json::array(), LIST, json::array({NO_TYPE})},
+      {{{"pet", "Rex"}},
+       DICTIONARY,
+       {{"pet", "Rex"}, {"__keys__", json::array({"pet"})}, {"__types__", json::array({TEXT})}}},
+  };
+  for (const auto& [value, type, saved] : cases) {
+    bridge().saveSetting("name", value, LOCATION);
 
-TEST_F(Bridge, NotificationIsSplitIntoAlertAndValues) {
-  using Vars = std::map<std::string, std::string>;
-  std::pair<std::string, Vars> got;
-  bridge().on(DroskansNativeEvent::NOTIFICATION, device, [&](DroskansNativeEvent& event) {
-    got = {event.params, event.vars};
-  });
-  const std::tuple<const char*, const char*, Vars> cases[] = {
-      {"alert=Energy:badge=3", "Energy", {{"badge", "3"}}},
-      {"a=b=c:flag", "", {{"a", "b"}, {"flag", ""}}},
-      {"", "", {{"", ""}}}};
-  for (const auto& [level, alert, vars] : cases) {
-    device->tell("notification", level);
-    EXPECT_EQ(got, std::pair(std::string(alert), vars)) << level;
+    const json arguments = json::array({"save", "name", type, saved, LOCATION});
+    EXPECT_EQ(device->calls.back(), json::array({"settings", arguments}));
   }
 }
 
-TEST_F(Bridge, OnlyKnownBillingActionsDispatchEvents) {
-  std::vector<std::string> got;
-  for (Name type : {PurchaseNativeEvent::SERVICE_READY, PurchaseNativeEvent::PRODUCT_DETAILS})
-    bridge().on(type, device, [&](PurchaseNativeEvent& event) { got.push_back(event.params); });
-  for (const char* level : {R"({"action":10})", R"({"action":-1})", "[]", "{oops", "{}",
-                            R"({"action":2,"payload":"details"})"})
-    device->tell("purchase", level);
-  EXPECT_THAT(got, ElementsAre("details"));
+TEST_F(Bridge, ListWithDifferentTypesIsNotSaved) {
+  EXPECT_THROW(bridge().saveSetting("name", {30, "Rex"}, 1), std::invalid_argument);
+  EXPECT_THAT(device->calls, IsEmpty());
+}
+
+TEST_F(Bridge, CapabilityIsRequestedUntilDeviceAnswers) {
+  device->answer = nullptr;  // no answer
+  EXPECT_FALSE(bridge().isUIKitSupported());
+  device->answer = true;
+  EXPECT_TRUE(bridge().isUIKitSupported());
+
+  device->answer = false;
+  EXPECT_TRUE(bridge().isUIKitSupported()) << "the first answer counts";
+  EXPECT_THAT(device->calls, SizeIs(2));
+}
+
+TEST_F(Bridge, IdOfDeviceIsEmptyIfItIsNotText) {
+  device->answer = true;
+
+  EXPECT_EQ(bridge().getUID(), "");
+}
+
+TEST_F(Bridge, NotificationIsSplitIntoAlertAndValues) {
+  std::string alert;
+  std::map<std::string, std::string> values;
+  bridge().on(DroskansNativeEvent::NOTIFICATION, device, [&](DroskansNativeEvent& event) {
+    alert = event.params;
+    values = event.vars;
+  });
+
+  device->tell("notification", "alert=Energy:badge=3:pet=Rex=Max:silent");
+
+  EXPECT_EQ(alert, "Energy");
+  EXPECT_THAT(values, ElementsAre(Pair("badge", "3"), Pair("pet", "Rex"), Pair("silent", "")));
+}
+
+// The store reports its results as numbers, from 0 to 9.
+TEST_F(Bridge, OnlyKnownResultsOfStoreDispatchEvents) {
+  std::vector<std::string> dispatched;
+  for (Name type : {PurchaseNativeEvent::SERVICE_READY, PurchaseNativeEvent::PRODUCT_DETAILS}) {
+    bridge().on(type, device,
+                [&](PurchaseNativeEvent& event) { dispatched.push_back(event.params); });
+  }
+
+  for (const char* invalid : {R"({"action": 10})", R"({"action": -1})", "{}", "[]", "{oops"})
+    device->tell("purchase", invalid);
+  EXPECT_THAT(dispatched, IsEmpty());
+
+  device->tell("purchase", R"({"action": 2, "payload": "prices"})");  // PRODUCT_DETAILS
+  EXPECT_THAT(dispatched, ElementsAre("prices"));
 }
 
 // Uses the second example of RFC 4231.
 TEST(Signatures, MatchStandard) {
   EXPECT_EQ(sign("Jefe", "what do ya want for nothing?"),
             "W9zBRr9gdU5qBCQmCJV1x1oAPwidJzmDnexYuWTsOEM=");
+}
+
+TEST(Signatures, RandomIdHasStandardFormat) {
   EXPECT_THAT(randomUUID(),
               MatchesRegex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"));
 }

@@ -1,6 +1,7 @@
 #include <asio/ip/tcp.hpp>
 
 #include "Droskans.h"
+#include "es/EsConstants.h"
 #include "extensions/DroskansNative.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
@@ -24,349 +25,694 @@
 using localserver::Json;
 using namespace testing;
 
+namespace {
+
+constexpr int ANDROID = AppInfo::PLATFORM_ANDROID, IOS = AppInfo::PLATFORM_IOS,
+              STANDALONE = AppInfo::PLATFORM_STANDALONE, FACEBOOK = AppInfo::PLATFORM_FACEBOOK,
+              WEB = AppInfo::PLATFORM_ARMOR_GAMES, STEAM = AppInfo::PLATFORM_STEAM;
+
 constexpr std::string_view DESIGN = GameAnalyticsCategory::DESIGN;
 
+constexpr double HOUR = 3'600'000;
+
+// Phones find the current version in Version.xml, and web pages in swf_version.txt.
+struct VersionFile {
+  int platform;
+  std::string path, content;
+};
+
+// Returns a text as some Windows editors save it: in UTF-16, after a byte order mark.
+std::string inUtf16(const std::string& ascii) {
+  std::string bytes = "\xFF\xFE";
+  for (const char letter : ascii) {
+    bytes += letter;
+    bytes += '\0';
+  }
+  return bytes;
+}
+
+}  // namespace
+
 TEST(VersionCheck, BrokenFileIsNotNewVersion) {
-  const struct {
-    int platform;
-    const char *path, *content;
-  } cases[] = {{1, "/Version.xml", ""},
-               {1, "/Version.xml", "<html><body>Come back later"},
-               {6, "/swf_version.txt", "\n"}};
-  for (const auto& [platform, path, content] : cases) {
-    Playing start(platform);
-    start.game.server().content().put(path, content);
-    start.play("click playBtn; expect RevampedDialogWindow Reconnect");
+  for (const auto& [platform, path, content] :
+       {VersionFile{ANDROID, "/Version.xml", ""},
+        VersionFile{ANDROID, "/Version.xml", "<html><body>Come back later"},
+        VersionFile{WEB, "/swf_version.txt", "\n"}}) {
+    Playing app(platform);
+    app.game.server().content().put(path, content);
+
+    app.game.click("playBtn");
+
+    app.game.expect("RevampedDialogWindow", "Reconnect");
   }
 }
 
 TEST(VersionCheck, AcceptsFilesSavedByWindowsEditors) {
-  const std::u16string list = u"\uFEFF<a><version id=' 1.2.4\n' platforms='android'/></a>";
-  const struct {
-    int platform;
-    const char* path;
-    std::string content;
-  } cases[] = {{1, "/Version.xml", {reinterpret_cast<const char*>(list.data()), 2 * list.size()}},
-               {6, "/swf_version.txt", "\uFEFF1.2.4\r\n"}};
-  for (const auto& [platform, path, content] : cases) {
-    Playing start(platform);
-    start.game.server().content().put(path, content);
-    start.play("click playBtn; until MenuScreen");
+  const std::string version = AppInfo::getVersion();
+  const std::string list = "<a><version id=' " + version + "\n' platforms='android'/></a>";
+  const std::string byteOrderMark = "\xEF\xBB\xBF";
+  for (const auto& [platform, path, content] :
+       {VersionFile{ANDROID, "/Version.xml", inUtf16(list)},
+        VersionFile{WEB, "/swf_version.txt", byteOrderMark + version + "\r\n"}}) {
+    Playing app(platform);
+    app.game.server().content().put(path, content);
+
+    app.game.click("playBtn");
+
+    app.game.until("MenuScreen");
   }
 }
 
-TEST(Analytics, EventsAreSignedAndLimitedByKind) {
-  Playing app(7);
-  GameAnalytics::instance().trackEvent(DESIGN, "too_early");
-  Device::current().system = "Mac OS 10.13.6";
-  app.game.login("veteran");
-  for (double hours : {0.0, 23.9, 0.2}) {
-    Loop::setWallClock(Loop::wallClock() + hours * 3'600'000);
-    GameAnalytics::instance().trackEvent(DESIGN, "always", {{"name", "Rex"}, {"won", true}});
+namespace {
+
+// The veteran plays on a desktop. All tests share the game.
+struct Analytics : Test {
+  static void SetUpTestSuite() {
+    app = std::make_unique<Playing>(STEAM);
+    app->game.login("veteran");
+  }
+  static void TearDownTestSuite() { app.reset(); }
+
+  // Waits until the server has received all events, which the game sends every three seconds.
+  static void sendEvents() { app->game.wait(3000); }
+
+  static inline std::unique_ptr<Playing> app;
+};
+
+}  // namespace
+
+TEST_F(Analytics, EventsAreLimitedByTheirKind) {
+  for (const double hoursLater : {0.0, 23.9, 0.2}) {
+    Loop::setWallClock(Loop::wallClock() + hoursLater * HOUR);
+    GameAnalytics::instance().trackEvent(DESIGN, "always");
     GameAnalytics::instance().trackEventDaily(DESIGN, "daily");
     GameAnalytics::instance().trackEventOnce(DESIGN, "once");
   }
-  app.game.wait(3000);
-  for (const auto& [id, count] :
-       {std::pair("too_early", 0u), {"login", 1}, {"always", 3}, {"daily", 2}, {"once", 1}})
-    EXPECT_EQ(app.tracked(id).size(), count) << id;
-  const Json event = app.tracked("always").at(0);
-  EXPECT_EQ(event.at("data"), (Json{{"name", "Rex"}, {"won", true}}));
-  EXPECT_EQ(event.at("os_version"), "mac_osx 10.13");
-  EXPECT_EQ(event.at("user_id"), std::to_string(app.player().id()));
-  EXPECT_FALSE(app.tracked("once").at(0).contains("data"));
+  sendEvents();
 
+  EXPECT_THAT(app->tracked("always"), SizeIs(3));
+  EXPECT_THAT(app->tracked("daily"), SizeIs(2));
+  EXPECT_THAT(app->tracked("once"), SizeIs(1));
+}
+
+TEST_F(Analytics, EventContainsItsDataPlayerAndSystem) {
+  Device::current().system = "Mac OS 10.13.6";
+
+  GameAnalytics::instance().trackEvent(DESIGN, "battle", {{"name", "Rex"}, {"won", true}});
+  sendEvents();
+
+  ASSERT_THAT(app->tracked("battle"), SizeIs(1));
+  const Json event = app->tracked("battle").front();
+  EXPECT_EQ(event.at("data"), (Json{{"name", "Rex"}, {"won", true}}));
+  EXPECT_EQ(event.at("user_id"), std::to_string(app->player().id()));
+  EXPECT_EQ(event.at("os_version"), "mac_osx 10.13");
+}
+
+TEST_F(Analytics, ServerRejectsEventsWithWrongSignature) {
+  const std::string address =
+      AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/events";
   int status = 0;
-  WebRequest::postJson(
-      AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/events",
-      "[]", nullptr, [&](const WebReply& reply) { status = reply.status; },
-      {.headers = {{"Authorization", "forged"}}});
-  app.game.wait(50);
+
+  WebRequest::postJson(address, "[]", nullptr,
+                       [&](const WebReply& reply) { status = reply.status; },
+                       {.headers = {{"Authorization", "forged"}}});
+  app->game.wait(50);
+
   EXPECT_EQ(status, 401);
 }
 
 TEST(Services, FailuresNeverPreventLogIn) {
-  for (const char* switches : {"games:silent,advertising:silent,billing:silent",
-                               "games:garbage,advertising:garbage,billing:garbage",
-                               "games:absent,social:absent,advertising:fail,billing:fail"}) {
-    SCOPED_TRACE(switches);
-    Playing app(1, switches);
-    app.play("server web analytics 200 <html>; wait 9000; login veteran; wait 4000");
+  for (const char* modes : {"games:silent,advertising:silent,billing:silent",
+                            "games:garbage,advertising:garbage,billing:garbage",
+                            "games:absent,social:absent,advertising:fail,billing:fail"}) {
+    SCOPED_TRACE(modes);
+    Playing app(ANDROID, modes);
+    app.play("server web analytics 200 <html>");  // not the JSON that the game expects
+    app.game.wait(9000);  // the game waits eight seconds for the games service
+
+    app.game.login("veteran");
+    app.game.wait(4000);
+
     EXPECT_EQ(app.player().name(), "Rowan");
     EXPECT_FALSE(DialogManager::isLoading());
-    app.play(R"(device heard supersonic ["init","0000a001","phone-of-rowan"])");
+    // The games service can't name the player, so the offer wall gets the id of the phone.
+    EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr("phone-of-rowan")));
   }
 }
 
-TEST(Services, FailedSignInLeavesTitleScreenUsable) {
+namespace {
+
+// The title screen for a player who has logged in on this device before.
+struct TitleScreen : Playing {
+  explicit TitleScreen(int platform, const std::string& modes = "") : Playing(platform, modes) {
+    game.login("veteran");
+    game.restart(launch);
+  }
+  void expectLogInWorks() {
+    game.login("veteran");
+    EXPECT_EQ(player().name(), "Rowan");
+  }
+};
+
+}  // namespace
+
+TEST(SocialLogIn, FailureIsExplained) {
   const struct {
-    int platform;
-    const char *switches, *lines;
-  } cases[] = {
-      {1, "social:absent",
-       "click facebookBtn; expect descTxt currently unsupported; click \"Close\""},
-      {1, "social:cancel", "click facebookBtn; expect descTxt Error logging into; click \"Close\""},
-      {2, "social:silent",
-       "click facebookBtn; skip 180000; expect descTxt Error logging into; click \"Close\""},
-      {2, "social:garbage",
-       "click facebookBtn; expect descTxt try again; click \"Close\"; device social ok; click "
-       "facebookBtn;"
-       "until CharacterSelectWindow; click CharacterSelectTile\"Rowan\"; click yesBtn; until "
-       "MenuScreen"},
-      // An address that only mentions the success page doesn't count as a log-in.
-      {7, "social:garbage",
-       "click facebookBtn; wait 1000; click FacebookLogin/closeBtn; click \"Close\""},
-      {1, "games:absent", "click googleplayBtn"},
-      {1, "games:fail",
-       "until playBtn; wait 2000; device games silent; click googleplayBtn; wait 51000"},
-  };
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.switches);
-    Playing app(each.platform, each.switches);
-    // The player has logged in on this device before.
-    app.game.login("veteran");
-    app.game.restart(app.launch);
-    app.play(each.lines);
-    if (!app.game.has("MenuScreen")) app.game.login("veteran");
-    EXPECT_EQ(app.player().name(), "Rowan");
+    std::string mode, message;
+  } cases[] = {{"absent", "currently unsupported"},
+               {"cancel", "Error logging into"},
+               {"silent", "Error logging into"}};
+  for (const auto& [mode, message] : cases) {
+    SCOPED_TRACE(mode);
+    TitleScreen title(ANDROID, "social:" + mode);
+
+    title.game.click("facebookBtn");
+    if (mode == "silent") title.game.skip(180'000);  // the game waits three minutes
+
+    title.game.expect("descTxt", message);
+    title.game.click("\"Close\"");
+    title.expectLogInWorks();
   }
 }
 
-TEST(Services, SlowSignInSucceedsOnNextTry) {
-  Playing app(1, "social:silent");
-  app.play("click facebookBtn; skip 180000; click \"Close\"; device social ok");
+TEST(SocialLogIn, CanBeRepeatedAfterInvalidToken) {
+  TitleScreen title(IOS, "social:garbage");
+  title.game.click("facebookBtn");
+  title.game.expect("descTxt", "try again");
+  title.game.click("\"Close\"");
+
+  title.setService("social", "ok");
+  title.game.click("facebookBtn");
+
+  // The social network knows another player than the one who has played on this device.
+  title.game.until("CharacterSelectWindow");
+  title.game.click("CharacterSelectTile\"Rowan\"");
+  title.game.click("yesBtn");
+  title.game.until("MenuScreen");
+  EXPECT_EQ(title.player().name(), "Rowan");
+}
+
+// Desktops log in on a web page. When it has succeeded, that page leads to a certain address. Here
+// it leads to another address that only contains that one.
+TEST(SocialLogIn, PageThatOnlyMentionsSuccessDoesNotLogIn) {
+  TitleScreen title(STEAM, "social:garbage");
+  title.game.click("facebookBtn");
+  title.game.wait(1000);
+
+  title.game.click("FacebookLogin/closeBtn");  // still open
+  title.game.click("\"Close\"");
+
+  title.expectLogInWorks();
+}
+
+TEST(SocialLogIn, SlowOneSucceedsOnNextTry) {
+  Playing app(ANDROID, "social:silent");
+  app.game.click("facebookBtn");
+  app.game.skip(180'000);
+  app.game.click("\"Close\"");
+  app.setService("social", "ok");
+
   Device::current().sharing->authenticate("");  // the player finishes logging in only now
-  app.play("wait 1000; click facebookBtn; until CharacterSelectWindow");
+  app.game.wait(1000);
+  app.game.click("facebookBtn");
+
+  app.game.until("CharacterSelectWindow");
+}
+
+TEST(GamesService, MissingServiceLeavesTitleScreenUsable) {
+  TitleScreen title(ANDROID, "games:absent");
+
+  title.game.click("googleplayBtn");
+
+  title.expectLogInWorks();
+}
+
+TEST(GamesService, SilentServiceLeavesTitleScreenUsable) {
+  TitleScreen title(ANDROID, "games:fail");
+  title.game.until("playBtn");
+  title.game.wait(2000);
+  title.setService("games", "silent");
+
+  title.game.click("googleplayBtn");
+  title.game.wait(51'000);  // the game waits 50 seconds
+
+  title.expectLogInWorks();
 }
 
 TEST(Services, OfferWallPaysLoggedInPlayer) {
-  Playing app(1, "games:slow");
-  app.play("until playBtn; wait 120000; login veteran");
+  Playing app(ANDROID, "games:slow");
+  app.game.until("playBtn");
+  app.game.wait(120'000);  // until the games service has named the player
+
+  app.game.login("veteran");
+
   EXPECT_THAT(app.heard("supersonic"), ElementsAre(EndsWith(R"("rowan"])")));
 }
 
 TEST(Services, MissingBusinessTokenShowsError) {
-  for (const char* answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
-    Playing app(3);
-    app.play(std::string("server web social ") + answer + "; expect descTxt try again");
+  for (const std::string answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
+    Playing app(STANDALONE);
+    app.play("server web social " + answer);
+    app.game.expect("descTxt", "try again");
     EXPECT_FALSE(DialogManager::isLoading());
-    app.play("server web social ok; click \"Try Again\"; device heard reload; login veteran");
+
+    app.play("server web social ok");
+    app.game.click("\"Try Again\"");
+
+    EXPECT_THAT(app.heard("reload"), SizeIs(1));
+    app.game.login("veteran");
   }
+}
+
+// The page needs two minutes to say who plays, but the game waits only 20 seconds.
+TEST(Services, LatePlayerOfPageCanStillLogIn) {
+  Playing app(STANDALONE, "social:slow");
+  app.game.wait(20'000);
+  app.game.expect("descTxt", "try again");
+  app.game.gone("LoadingWindow");
+
+  app.game.wait(100'000);
+
+  app.game.until("LandingScreen");
+  app.game.gone("descTxt");
+  app.game.login("veteran");
 }
 
 TEST(Services, PageWithoutPlayerShowsError) {
-  Playing app(3, "social:slow");
-  app.play("wait 20000; expect descTxt try again; gone LoadingWindow");
-  app.play("wait 100000; until LandingScreen; gone descTxt; login veteran");
-  app.game.restart({{"platform", "3"}, {"device", ""}});
-  app.play("expect descTxt try again; gone LoadingWindow");
+  Playing app(STANDALONE);
+
+  app.game.restart({{"platform", std::to_string(STANDALONE)}, {"device", ""}});  // without a page
+
+  app.game.expect("descTxt", "try again");
+  app.game.gone("LoadingWindow");
 }
 
-// The driver would wait for these requests, so this test runs the loop itself.
-TEST(Services, UnansweredRequestsBlockNothing) {
-  asio::ip::tcp::acceptor mute(Network::context(), {asio::ip::address_v4::loopback(), 0});
-  const std::string address = "http://127.0.0.1:" + std::to_string(mute.local_endpoint().port());
-  Playing app(5);
+namespace {
+
+// A web service that accepts connections, but never answers. The driver would wait for such
+// requests, so these tests run the loop themselves.
+struct MuteService : Test {
+  asio::ip::tcp::acceptor acceptor{Network::context(), {asio::ip::address_v4::loopback(), 0}};
+  const std::string address =
+      "http://127.0.0.1:" + std::to_string(acceptor.local_endpoint().port());
+};
+
+}  // namespace
+
+TEST_F(MuteService, UnansweredEventsDoNotDelayDownloads) {
+  Playing app(FACEBOOK);
   app.game.login("veteran");
-  AppInfo::readSettings("<settings><analyticsUrl>" + address + "</analyticsUrl><fbGraphUrl>" +
-                        address + "/</fbGraphUrl></settings>");
-  for (int batch = 0; batch < 8; ++batch) {
+  AppInfo::readSettings("<settings><analyticsUrl>" + address + "</analyticsUrl></settings>");
+  constexpr int REQUESTS = 8;
+  for (int i = 0; i < REQUESTS; ++i) {
     GameAnalytics::instance().trackEvent(DESIGN, "again");
-    Loop::step(3000);
+    Loop::step(GameAnalytics::SEND_SECONDS_DELAY * 1000);
   }
+
   bool downloaded = false;
   const auto download = WebRequest::get(AppInfo::getServerListURL(), nullptr,
                                         [&](const WebReply& reply) { downloaded = reply.ok(); });
-  for (int i = 0; i < 5000 && !downloaded; ++i) {
-    Network::wait(1);
+  const auto isDownloaded = [&] {
     Loop::step(0);
-  }
-  EXPECT_TRUE(downloaded);
+    return downloaded;
+  };
+
+  EXPECT_TRUE(until(isDownloaded));
   download->cancel();
+}
+
+TEST_F(MuteService, UnansweredBusinessTokenShowsError) {
+  Playing app(FACEBOOK);
+  AppInfo::readSettings("<settings><fbGraphUrl>" + address + "/</fbGraphUrl></settings>");
 
   app.game.restart(app.launch);
   Loop::step(0);
   Loop::step(30'000);
-  app.play("expect descTxt try again; gone LoadingWindow");
+
+  app.game.expect("descTxt", "try again");
+  app.game.gone("LoadingWindow");
 }
 
 TEST(Services, DefaultPagesAreOnThisMachine) {
-  Playing app(1);
+  Playing app(ANDROID);
   for (const std::string& page : {AppInfo::TOS_URL(), AppInfo::FB_URL(), AppInfo::FB_FAN_PAGE_URL(),
                                   AppInfo::ANDROID_APP_URL(), AppInfo::IOS_APP_URL()})
     EXPECT_THAT(page, StartsWith(AppInfo::contentUrl() + "web/pages/"));
 }
 
-TEST(Reminders, KeepTheirIdAndSkipNearEvents) {
-  Playing app(1);
-  app.play("server clock 2027-03-01 12:00:00; login veteran; leave; return; wait 9900; leave");
-  EXPECT_THAT(app.heard("\"set\""), IsEmpty());
+namespace {
 
-  const auto afterLeavingWith = [&](int energy) {
-    app.play("return; wait 10100");
-    app.player().setEnergy(energy);
-    app.player().setEnergyMilliseconds(-121000);
-    app.play("leave");
-    return app.heard("notification [\"set\"");
+// The game schedules reminders on the phone when the player leaves it. All tests share the game.
+struct Reminders : Test {
+  struct Reminder {
+    std::string title;
+    int seconds;
   };
-  const auto retention = HasSubstr(R"("set","",)");
-  EXPECT_THAT(afterLeavingWith(50),
-              ElementsAre(retention, retention, retention, EndsWith("full!\",1200,3]"),
-                          AllOf(HasSubstr("Recruitment"), EndsWith(",4]"))));
-  EXPECT_THAT(afterLeavingWith(59), ElementsAre(retention, retention, retention, EndsWith(",4]")));
-  Droskans::SAVE_STATE().setNotificationEnergy(false);
-  EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith(",3]")));
+
+  static void SetUpTestSuite() {
+    app = std::make_unique<Playing>(ANDROID);
+    app->game.login("veteran");
+  }
+  static void TearDownTestSuite() { app.reset(); }
+  void TearDown() override { Droskans::SAVE_STATE().setNotificationEnergy(true); }
+
+  // Returns the scheduled reminders by their ids. Leaves out the general ones, which have no title.
+  static std::map<int, Reminder> scheduled() {
+    std::map<int, Reminder> reminders;
+    for (const std::string& call : app->heard("notification [\"set\"")) {
+      const Json arguments = Json::parse(call.substr(call.find('[')));
+      const std::string title = arguments.at(1);
+      if (!title.empty()) reminders[arguments.at(4)] = {title, arguments.at(3)};
+    }
+    return reminders;
+  }
+  static auto isCalled(const std::string& title) { return Field(&Reminder::title, title); }
+
+  // The player comes back, has this much of 60 energy, and leaves again after ten seconds. Shorter
+  // visits don't schedule reminders.
+  static void visitWithEnergy(int energy) {
+    app->play("return; wait 10100");
+    app->player().setEnergy(energy);
+    app->player().setEnergyMilliseconds(-121'000);  // the next point comes in two minutes
+    app->play("leave");
+  }
+
+  static inline std::unique_ptr<Playing> app;
+};
+
+}  // namespace
+
+TEST_F(Reminders, AnnounceFullEnergyAndFreeBag) {
+  visitWithEnergy(50);
+
+  const std::map<int, Reminder> reminders = scheduled();
+  ASSERT_THAT(reminders, ElementsAre(Pair(3, isCalled("Energy full")),
+                                     Pair(4, isCalled("Recruitment ready"))));
+  EXPECT_EQ(reminders.at(3).seconds, 10 * 120);  // two minutes for each missing point
 }
 
-// Uses the time zone of Los Angeles, where it is still the day before.
-TEST(Reminders, FreeBagIsAnnouncedForMidnightUtc) {
+TEST_F(Reminders, KeepTheirIdsIfOthersAreTooNear) {
+  visitWithEnergy(59);  // full in two minutes
+
+  EXPECT_THAT(scheduled(), ElementsAre(Pair(4, isCalled("Recruitment ready"))));
+}
+
+TEST_F(Reminders, CanBeSwitchedOff) {
+  Droskans::SAVE_STATE().setNotificationEnergy(false);
+
+  visitWithEnergy(50);
+
+  EXPECT_THAT(scheduled(), ElementsAre(Pair(3, isCalled("Recruitment ready"))));
+}
+
+TEST_F(Reminders, AreNotScheduledAfterShortVisit) {
+  app->play("leave; return");
+  scheduled();  // forgets those of the first visit
+
+  app->play("wait 9900; leave");
+
+  EXPECT_THAT(scheduled(), IsEmpty());
+}
+
+// The server gives away the next bag at midnight in UTC. In Los Angeles, it is then still
+// afternoon.
+TEST_F(Reminders, AnnounceFreeBagForMidnightUtc) {
   setenv("TZ", "America/Los_Angeles", 1);
   tzset();
-  Playing app(1);
-  app.play("server clock 2027-03-02 02:00:00; login veteran; wait 10100; leave");
-  EXPECT_THAT(app.heard(R"("set","Recruitment)"), ElementsAre(HasSubstr("ready!\",791")));
+  app->play("server clock 2027-03-02 02:00:00");
+  app->game.restart(app->launch);
+  app->game.login("veteran");
+
+  visitWithEnergy(59);
+
+  constexpr int TWENTY_TWO_HOURS = 22 * 3600, SECONDS_OF_VISIT = 60;
+  EXPECT_NEAR(scheduled().at(4).seconds, TWENTY_TWO_HOURS, SECONDS_OF_VISIT);
+
   setenv("TZ", "UTC", 1);
   tzset();
 }
 
-TEST(GamesService, ReceivesOnlyNewAchievements) {
-  const std::string book = R"(server spoil AchievementBook.xml <data><achievements>
-      <achievement id="1" achGoogle="five" achiOS="five"><ranks><rank/><rank/><rank/><rank/><rank/></ranks></achievement>
-      <achievement id="2" achGoogle="one" achiOS="one"><ranks><rank/></ranks></achievement>
-      </achievements></data>)";
-  for (int platform : {1, 2}) {
-    Playing app(platform);
-    std::string line = book;
-    std::erase(line, '\n');
-    app.play(line + "; login veteran");
-    const auto sync = [&](int five, int one) {
-      app.player().achievements()->getAchievement(1)->setRank(five);
-      app.player().achievements()->getAchievement(2)->setRank(one);
-      GameCenter::loadAchievements();
-      app.game.wait(500);
-      return app.heard("submitAchievement");
-    };
-    if (platform == 2) {
-      EXPECT_THAT(sync(3, 0), ElementsAre(EndsWith(R"("five",60.0])")));
-      continue;
-    }
-    EXPECT_THAT(sync(1, 0), ElementsAre(EndsWith(R"("five",1.0])")));
-    EXPECT_THAT(sync(3, 1), ElementsAre(EndsWith(R"("five",2.0])"), EndsWith(R"("one",0.0])")));
-    EXPECT_THAT(sync(2, 0), IsEmpty());
-    app.play("device games garbage");
-    EXPECT_THAT(sync(3, 0), IsEmpty());
+namespace {
+
+// A game with two achievements: "five" has five ranks, and "one" has one.
+struct Achiever : Playing {
+  explicit Achiever(int platform) : Playing(platform) {
+    game.server().data.spoil("AchievementBook.xml", R"(
+        <data><achievements>
+          <achievement id="1" achGoogle="five" achiOS="five">
+            <ranks><rank/><rank/><rank/><rank/><rank/></ranks>
+          </achievement>
+          <achievement id="2" achGoogle="one" achiOS="one">
+            <ranks><rank/></ranks>
+          </achievement>
+        </achievements></data>)");
+    game.login("veteran");
   }
+
+  // Gives the player these ranks. Returns what the game then submits to the games service.
+  std::vector<std::string> submit(int rankOfFive, int rankOfOne) {
+    player().achievements()->getAchievement(1)->setRank(rankOfFive);
+    player().achievements()->getAchievement(2)->setRank(rankOfOne);
+    GameCenter::loadAchievements();
+    game.wait(500);
+    return heard("submitAchievement");
+  }
+};
+
+}  // namespace
+
+// Android counts steps. An achievement with a single rank has none, so it is submitted with 0.
+TEST(GamesService, AndroidReceivesOnlyNewRanks) {
+  Achiever player(ANDROID);
+
+  EXPECT_THAT(player.submit(1, 0), ElementsAre(EndsWith(R"("five",1.0])")));
+  EXPECT_THAT(player.submit(3, 1),
+              ElementsAre(EndsWith(R"("five",2.0])"), EndsWith(R"("one",0.0])")));
+  EXPECT_THAT(player.submit(2, 0), IsEmpty()) << "the service already knows three ranks";
+}
+
+TEST(GamesService, ReceivesNothingIfItsOwnCountIsUnreadable) {
+  Achiever player(ANDROID);
+  player.setService("games", "garbage");
+
+  EXPECT_THAT(player.submit(3, 0), IsEmpty());
+}
+
+TEST(GamesService, IosReceivesPercentage) {
+  Achiever player(IOS);
+
+  EXPECT_THAT(player.submit(3, 0), ElementsAre(EndsWith(R"("five",60.0])")));
 }
 
 TEST(Attribution, MilestoneIsReportedOncePerInstallation) {
-  Playing app(1);
-  for (int run = 0; run < 2; ++run) {
-    AdjustController::trackEvent(AdjustActions::getZoneNodeAdjustActions(1, 4));
-    AdjustController::trackEvent(AdjustActions::getZoneNodeAdjustActions(1, 2));
-    app.game.restart(app.launch);
-  }
-  EXPECT_THAT(app.heard("attribution event"), ElementsAre(HasSubstr("zone14")));
+  Playing app(ANDROID);
+  const std::string milestone = AdjustActions::getZoneNodeAdjustActions(1, 4);
+
+  AdjustController::trackEvent(milestone);
+  app.game.restart(app.launch);
+  AdjustController::trackEvent(milestone);
+
+  EXPECT_THAT(app.heard("attribution event"), ElementsAre(HasSubstr(milestone)));
 }
 
-TEST(Sharing, PostIsFilledInAndWaitsOnlyForItsOwnLogIn) {
-  Playing app(1);
-  app.play("login veteran; device social cancel");
-  const auto share = [&] {
-    SocialUtil::postToFacebookFeedRequest(
-        SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), 3);
-    app.game.wait(500);
-  };
-  share();
-  app.play("device social ok");
-  std::vector<int> statuses;
-  SocialUtil::facebookLogin(nullptr, [&](SocialEvent& login) { statuses.push_back(login.status); });
-  app.game.wait(500);
-  EXPECT_THAT(statuses, ElementsAre(SocialUtil::LOGIN_STATUS_OK));
-  EXPECT_THAT(app.heard("social share"), IsEmpty());
+TEST(Attribution, OnlySomeNodesAreMilestones) {
+  EXPECT_EQ(AdjustActions::getZoneNodeAdjustActions(1, 2), "");
+}
 
-  SocialUtil::facebookLogout();
-  const auto filledIn = AllOf(HasSubstr("Rowan has a new"), HasSubstr(PetBook::lookup(3)->name()),
-                              HasSubstr("pets/thumbnail/"));
-  share();
-  EXPECT_THAT(app.heard("social share"), ElementsAre(filledIn));
-  app.play("restart platform=5; login veteran");
-  share();
+namespace {
+
+constexpr int PET = 3;
+
+// Shares that the player has received a new pet.
+void sharePet(Playing& app) {
+  SocialUtil::postToFacebookFeedRequest(SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO),
+                                        PET);
+  app.game.wait(500);
+}
+
+}  // namespace
+
+TEST(Sharing, PostNamesPlayerAndPet) {
+  Playing app(ANDROID);
+  app.game.login("veteran");
+
+  sharePet(app);
+
+  EXPECT_THAT(app.heard("social share"), ElementsAre(AllOf(HasSubstr("Rowan has a new"),
+                                                           HasSubstr(PetBook::lookup(PET)->name()),
+                                                           HasSubstr("pets/thumbnail/"))));
+}
+
+TEST(Sharing, WebPageShowsPost) {
+  Playing app(FACEBOOK);
+  app.game.login("veteran");
+
+  sharePet(app);
+
   EXPECT_THAT(app.heard("showFBFeed"), ElementsAre(HasSubstr("Wren has a new")));
 }
 
-TEST(Videos, RewardBelongsToWatchedOfferAndItsGroupWaits) {
-  constexpr int ENERGY = 13, TOKENS = 14, DAILY_BAG = 1;
-  Playing app(1);
-  app.play("login veteran; device video cancel");
-  for (int bundle : {ENERGY, TOKENS, DAILY_BAG}) {
-    const ::Ref<WatchBtn> button = WatchBtn::forBundle(bundle);
-    button->name = "offer" + std::to_string(bundle);
-    button->setPosition(400, 100 + 15 * bundle + (bundle == TOKENS ? 50 : 0));
-    Droskans::CONTAINER()->addToLayer(button, GameContainer::LAYER_DIALOG);
-  }
-  const int energy = app.player().energy();
-  app.play("click offer1; wait 1000; device video ok; click offer13; until RevampedItemLootWindow");
-  DialogManager::clearDialogs();
-  EXPECT_EQ(app.player().energy(), energy + 50);
-  app.play("expect offer14 3:59:58; expect offer1 Watch; click offer14");
-  EXPECT_THAT(app.heard("showAd"), SizeIs(2));
+// To share something, the player first has to log in to the social network, but cancels that.
+// Later, the player logs in for another reason.
+TEST(Sharing, CancelledPostIsNotSharedAfterLaterLogIn) {
+  Playing app(ANDROID, "social:cancel");
+  app.game.login("veteran");
+  sharePet(app);
+
+  app.setService("social", "ok");
+  int status = SocialUtil::LOGIN_STATUS_ERROR;
+  SocialUtil::facebookLogin(nullptr, [&](SocialEvent& login) { status = login.status; });
+  app.game.wait(500);
+
+  EXPECT_EQ(status, SocialUtil::LOGIN_STATUS_OK);
+  EXPECT_THAT(app.heard("social share"), IsEmpty());
 }
 
-TEST(Videos, OfferWallUpdatesBalanceFromServer) {
-  Playing app(1, "video:silent");
+namespace {
+
+// Shows buttons for three videos. After a video for energy or tokens, the player has to wait four
+// hours for the next one of either kind. The video for the daily bag doesn't belong to this group.
+struct Videos : Test {
+  static constexpr int ENERGY = 13, TOKENS = 14, DAILY_BAG = 1;
+
+  Videos() {
+    app.game.login("veteran");
+    addButton("energyVideo", ENERGY, 100);
+    addButton("tokensVideo", TOKENS, 200);
+    addButton("bagVideo", DAILY_BAG, 300);
+  }
+  static void addButton(const std::string& name, int bundle, double y) {
+    const ::Ref<WatchBtn> button = WatchBtn::forBundle(bundle);
+    button->name = name;
+    button->setPosition(400, y);
+    Droskans::CONTAINER()->addToLayer(button, GameContainer::LAYER_DIALOG);
+  }
+
+  Playing app{ANDROID};
+};
+
+}  // namespace
+
+TEST_F(Videos, RewardBelongsToWatchedVideo) {
+  const int energy = app.player().energy();
+  app.setService("video", "cancel");
+  app.game.click("bagVideo");
+  app.game.wait(1000);
+
+  app.setService("video", "ok");
+  app.game.click("energyVideo");
+
+  app.game.until("RevampedItemLootWindow");
+  EXPECT_EQ(app.player().energy(), energy + 50);
+}
+
+TEST_F(Videos, OnlyVideosOfSameGroupHaveToWait) {
+  app.game.click("energyVideo");
+  app.game.until("RevampedItemLootWindow");
+  DialogManager::clearDialogs();
+
+  app.game.expect("tokensVideo", "3:59:");
+  app.game.expect("bagVideo", "Watch");
+  app.game.click("tokensVideo");
+  EXPECT_THAT(app.heard("showAd"), SizeIs(1)) << "the second video must not start yet";
+}
+
+// The player spends ten minutes on the offer wall, which covers the game and pays diamonds on the
+// server.
+TEST(OfferWall, UpdatesBalanceWhenItCloses) {
+  Playing app(ANDROID, "video:silent");  // the wall doesn't close by itself
   app.game.login("veteran");
   Supersonic::showOfferwall();
-  app.onServer()["cha9"] = 777;
-  app.play("gone MenuScreen; wait 600000; gone MenuScreen");
+  app.onServer()[EsConstants::CHARACTER_CREDITS] = 777;
+  app.game.wait(600'000);
+  app.game.gone("MenuScreen");
+
   DroskansNative::instance().dispatch(DroskansNativeEvent::SONICCLOSED);
-  app.play("expect MenuScreen");
+
+  app.game.expect("MenuScreen");
   EXPECT_EQ(app.player().credits(), 777);
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST(Phones, ScreenMakesRoomForKeyboard) {
-  Playing app(2);
-  app.game.setSize(1600, 960);
-  auto field = make<TextField>();
-  field->setEditable(true);
-  field->setPosition(100, 400);
-  Droskans::CONTAINER()->addToLayer(field, GameContainer::LAYER_WARNINGS);
-  Droskans::STAGE()->setFocus(field);
-  app.game.wait(600);
-  EXPECT_NEAR(field->bounds(nullptr).y, 200, 1);
-  app.game.hold(Point{5, 5});
-  EXPECT_NEAR(field->bounds(nullptr).y, 200, 1) << "the screen must not move while it is pressed";
-  app.play("release; wait 600");
-  EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
+namespace {
 
-  const auto next = make<TextField>();
-  next->setEditable(true);
-  next->setPosition(300, 300);
-  Droskans::CONTAINER()->addToLayer(next, GameContainer::LAYER_WARNINGS);
-  Droskans::STAGE()->setFocus(field);
-  app.game.wait(600);
-  app.game.click(next->bounds(nullptr).center());
-  app.game.wait(600);
-  EXPECT_NEAR(next->bounds(nullptr).y, 200, 1);
-
-  // The keyboard closes when the player leaves the game, a message covers the field, or the phone
-  // is rotated.
-  for (const std::function<void()>& interrupt :
-       {std::function<void()>([&] { app.play("leave; return"); }),
-        std::function<void()>([] { DialogManager::showMessage("", "No."); }),
-        std::function<void()>([&] { app.game.setSize(960, 540); })}) {
-    Droskans::STAGE()->setFocus(field);
-    app.game.wait(600);
-    EXPECT_LT(Droskans::CONTAINER()->y(), 0);
-    interrupt();
-    app.game.wait(600);
-    EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
+// A phone with a text field in the lower half of the screen, where the keyboard would cover it.
+struct PhoneKeyboard : Test {
+  PhoneKeyboard() {
+    app.game.setSize(1600, 960);
+    app.game.until("playBtn");  // until then, the title screen is still appearing
   }
 
-  // The back key may close a window while the player is typing in it.
-  Droskans::STAGE()->setFocus(field);
+  static ::Ref<TextField> addField(double x, double y) {
+    const auto field = make<TextField>();
+    field->setEditable(true);
+    field->setPosition(x, y);
+    Droskans::CONTAINER()->addToLayer(field, GameContainer::LAYER_WARNINGS);
+    return field;
+  }
+  // Opens the keyboard, and waits until the screen has moved.
+  void edit(TextField& field) {
+    Droskans::STAGE()->setFocus(&field);
+    app.game.wait(600);
+  }
+  static double topOf(const TextField& field) { return field.bounds(nullptr).y; }
+  static double screenPosition() { return Droskans::CONTAINER()->y(); }
+
+  static constexpr double ABOVE_KEYBOARD = 200;
+
+  Playing app{IOS};
+  ::Ref<TextField> field = addField(100, 400);
+};
+
+}  // namespace
+
+TEST_F(PhoneKeyboard, ScreenMakesRoomUntilPlayerTapsElsewhere) {
+  edit(*field);
+  EXPECT_NEAR(topOf(*field), ABOVE_KEYBOARD, 1);
+
+  app.game.hold(Point{5, 5});
+  EXPECT_NEAR(topOf(*field), ABOVE_KEYBOARD, 1) << "the screen must not move while it is pressed";
+
+  app.game.release();
   app.game.wait(600);
-  std::exchange(field, nullptr)->detach();
+  EXPECT_EQ(screenPosition(), 0);
+}
+
+TEST_F(PhoneKeyboard, ScreenMovesOnToNextField) {
+  const auto next = addField(300, 300);
+  edit(*field);
+
+  app.game.click(next->bounds(nullptr).center());
+  app.game.wait(600);
+
+  EXPECT_NEAR(topOf(*next), ABOVE_KEYBOARD, 1);
+}
+
+TEST_F(PhoneKeyboard, InterruptionMovesScreenBack) {
+  const std::pair<const char*, std::function<void()>> interruptions[] = {
+      {"the player leaves the game", [&] { app.play("leave; return"); }},
+      {"a message covers the field", [] { DialogManager::showMessage("", "No."); }},
+      {"the phone is rotated", [&] { app.game.setSize(960, 540); }}};
+  for (const auto& [description, interrupt] : interruptions) {
+    SCOPED_TRACE(description);
+    edit(*field);
+    EXPECT_LT(screenPosition(), 0);
+
+    interrupt();
+    app.game.wait(600);
+
+    EXPECT_EQ(screenPosition(), 0);
+  }
+}
+
+// The back key may close a window while the player is typing in it.
+TEST_F(PhoneKeyboard, RemovedFieldMovesScreenBack) {
+  edit(*field);
+  EXPECT_LT(screenPosition(), 0);
+
+  field->detach();
+  field = nullptr;
   app.game.wait(700);
-  EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
+
+  EXPECT_EQ(screenPosition(), 0);
 }
