@@ -1,7 +1,5 @@
 #include "ui/tutorial/OracleOverlay.h"
 
-#include <span>
-
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "runtime/art/Art.h"
@@ -23,7 +21,7 @@ namespace {
 
 constexpr double ARROW_REACH = 66;  // space that an arrow needs above its target
 constexpr double EDGE_MARGIN = 8;
-constexpr double DOUBLE_CLICK = 400;  // maximum milliseconds between the clicks of a double click
+constexpr double TIME_TO_NOTICE = 400;  // milliseconds until the player has seen a new lesson
 
 // Returns the window that contains an object. Returns null if the object is on the main screen or
 // isn't displayed.
@@ -89,10 +87,10 @@ class OracleHolder : public GameSprite {
   };
 
   void addCover();
-  Lifted& lift(DisplayObject& object);
-  Lifted& offer(DisplayObject& object);
-  void offerTargets();
-  void stackLifted();
+  void addObjects();
+  Lifted& addLifted(DisplayObject& object);
+  Lifted& addClickable(DisplayObject& object);
+  void restoreDrawingOrder();
   void addPrompt();
 
   void follow();
@@ -108,11 +106,12 @@ class OracleHolder : public GameSprite {
 
   const Lesson lesson_;  // its objects may have been deleted
   const Weak<DisplayObject> subject_;
-  const Ref<OracleBase> oracle_;  // null if the guide doesn't appear
-  std::vector<Lifted*> lifted_;   // begins with the objects of lesson_.alsoOffered
+  const Ref<OracleBase> oracle_;    // null if the guide doesn't appear
+  std::vector<Lifted*> lifted_;     // all objects above the cover
+  std::vector<Lifted*> explained_;  // those that the guide's bubble must not hide
   std::vector<Pointer> pointers_;
-  bool probing_ = false;  // true while isBehindWindow() looks for objects behind the lesson
-  double shownAt_ = 0;    // time when the lesson appeared
+  bool letsInputThrough_ = false;  // makes objectAt() find what is behind the lesson
+  double shownAt_ = 0;             // time when the lesson appeared
 };
 
 Weak<OracleHolder>& lastOracleHolder() {
@@ -125,15 +124,15 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
       subject_(lesson_.over ? lesson_.over : lesson_.targets.at(0)),
       oracle_(figure) {
   addCover();
-  for (DisplayObject* object : lesson_.alsoOffered) offer(*object);
-  for (DisplayObject* object : lesson_.spokenOf) Util::disableInput(&lift(*object));
-  offerTargets();
+  addObjects();
   if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
 
-  canDoBack = false;
-  setVisible(false);  // follow() shows the lesson as soon as nothing is in its way
+  canDoBack = false;  // the back key must not skip a lesson
   on(event::click, this, &OracleHolder::onClick);
+
+  // Stay hidden until follow() finds that nothing is in the lesson's way.
+  setVisible(false);
   on(event::toStage, this, &OracleHolder::follow);
   Loop::phases().on(event::layout, this, &OracleHolder::follow);
 }
@@ -156,8 +155,31 @@ void OracleHolder::addCover() {
   }
 }
 
+// Shows all objects of the lesson above the cover, and arrows at its targets.
+void OracleHolder::addObjects() {
+  for (DisplayObject* object : lesson_.alsoOffered) addClickable(*object);
+
+  for (DisplayObject* object : lesson_.spokenOf) {
+    Lifted& lifted = addLifted(*object);
+    Util::disableInput(&lifted);
+    explained_.push_back(&lifted);
+  }
+
+  std::vector<Lifted*> targets;
+  for (DisplayObject* object : lesson_.targets) {
+    Lifted& target = addClickable(*object);
+    target.name = "target";
+    explained_.push_back(&target);
+    targets.push_back(&target);
+  }
+
+  // Add the arrows last, so that they are in front of all objects.
+  restoreDrawingOrder();
+  for (Lifted* target : targets) pointers_.push_back({target, &add(make<HelperArrow>())});
+}
+
 // Shows an object above the cover.
-Lifted& OracleHolder::lift(DisplayObject& object) {
+Lifted& OracleHolder::addLifted(DisplayObject& object) {
   // The other covers are transparent, so the object itself remains visible.
   const bool repaint = lesson_.cover == Lesson::SIDE || lesson_.cover == Lesson::DARK;
   Lifted& lifted = add(make<Lifted>(object, repaint));
@@ -166,31 +188,18 @@ Lifted& OracleHolder::lift(DisplayObject& object) {
 }
 
 // Shows an object above the cover, with a glow, and lets the player click it.
-Lifted& OracleHolder::offer(DisplayObject& object) {
-  Lifted& lifted = lift(object);
+Lifted& OracleHolder::addClickable(DisplayObject& object) {
+  Lifted& lifted = addLifted(object);
   Util::makeClickable(lifted);
   lifted.add(Util::makeGlow(&object));
   return lifted;
 }
 
-void OracleHolder::offerTargets() {
-  std::vector<Lifted*> targets;
-  for (DisplayObject* object : lesson_.targets) {
-    Lifted& target = offer(*object);
-    target.name = "target";
-    targets.push_back(&target);
-  }
-
-  // Add the arrows last, so that they are in front of all objects.
-  stackLifted();
-  for (Lifted* target : targets) pointers_.push_back({target, &add(make<HelperArrow>())});
-}
-
-// Keeps the objects in their original drawing order, because they may overlap.
-void OracleHolder::stackLifted() {
-  std::vector<Lifted*> all = lifted_;
-  std::ranges::stable_sort(all, {}, &Lifted::order);
-  for (Lifted* lifted : all) Util::bringToTop(lifted);
+// Draws the objects in the same order as on their own screen, because they may overlap.
+void OracleHolder::restoreDrawingOrder() {
+  std::vector<Lifted*> ordered = lifted_;
+  std::ranges::stable_sort(ordered, {}, &Lifted::order);
+  for (Lifted* lifted : ordered) Util::bringToTop(lifted);
 }
 
 void OracleHolder::addPrompt() {
@@ -233,9 +242,12 @@ bool OracleHolder::mustHide() {
 // of the screen, because some of them don't reach the top.
 bool OracleHolder::isBehindWindow() {
   const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
-  probing_ = true;
+
+  // Otherwise, objectAt() would only find the lesson's own cover.
+  letsInputThrough_ = true;
   const DisplayObject* front = windowOf(&stage()->objectAt(corner));
-  probing_ = false;
+  letsInputThrough_ = false;
+
   return front && front != windowOf(subject_.get());
 }
 
@@ -257,17 +269,16 @@ void OracleHolder::placeArrow(const Pointer& pointer) {
   }
 }
 
-// Raises the bubble above the objects that the guide is talking about.
+// Raises the bubble above the objects that it must not hide, as far as the screen allows.
 void OracleHolder::raiseBubble(OracleLarge& guide) {
   Rect bubble = guide.bubbleAtRest();
   bubble.x += guide.x();
   bubble.y += guide.y();
 
   double rise = 0;
-  // The bubble may hide the objects of lesson_.alsoOffered, which are the first ones.
-  for (const Lifted* lifted : std::span(lifted_).subspan(lesson_.alsoOffered.size())) {
-    const Rect box = lifted->bounds(this);
-    const bool isHidden = lifted->visible() && box.intersects(bubble);
+  for (const Lifted* object : explained_) {
+    const Rect box = object->bounds(this);
+    const bool isHidden = object->visible() && box.intersects(bubble);
     if (isHidden) rise = std::max(rise, bubble.bottom() - box.y);
   }
 
@@ -278,7 +289,8 @@ void OracleHolder::raiseBubble(OracleLarge& guide) {
 void OracleHolder::showGuide() {
   if (!oracle_) return;
 
-  // If the previous guide is still in the same place, replace her without an animation.
+  // The guide of the previous lesson may just have started to leave. If she stands in the same
+  // place, replace her without an animation.
   auto* previous = Util::getChildByClass<OracleLarge>(parent());
   const bool isInSamePlace =
       previous && previous->alpha() == 1 && previous->position() == oracle_->position();
@@ -290,7 +302,7 @@ void OracleHolder::showGuide() {
 
 // Returns null to let the objects behind the lesson receive the input.
 DisplayObject* OracleHolder::pointerTarget(Point local) {
-  if (probing_ || lesson_.cover == Lesson::OPEN) return nullptr;
+  if (letsInputThrough_ || lesson_.cover == Lesson::OPEN) return nullptr;
 
   DisplayObject* target = GameSprite::pointerTarget(local);
   const bool isLifted = dynamic_cast<Lifted*>(target) != nullptr;
@@ -303,9 +315,10 @@ void OracleHolder::onClick(Event& click) {
   const bool hitsObject = dynamic_cast<Lifted*>(click.target) != nullptr;
   if (hitsObject && lesson_.onTarget) return finishWith(lesson_.onTarget);
 
-  // Ignore the second click of a double click, or the player would miss the lesson.
-  const bool hasJustAppeared = Loop::now() - shownAt_ < DOUBLE_CLICK;
-  if (lesson_.onAnywhere && !hasJustAppeared) finishWith(lesson_.onAnywhere);
+  // Ignore a click that was meant for what the lesson now covers, such as the second half of a
+  // double click. Otherwise, the player would miss the lesson.
+  const bool isNoticed = Loop::now() - shownAt_ >= TIME_TO_NOTICE;
+  if (lesson_.onAnywhere && isNoticed) finishWith(lesson_.onAnywhere);
 }
 
 // Takes a copy of the function, because finish() may delete the lesson.
