@@ -90,8 +90,8 @@ void offerToSendAgain(const TutorialRail& rail, const Report& report, int error)
   });
 }
 
-// Waits until the server confirms a report. Rails without a fixed order don't wait, because none of
-// their steps depends on another.
+// Waits until the server confirms a report, which has already been sent. Rails without a fixed order
+// don't wait, because none of their steps depends on another.
 void awaitConfirmation(const TutorialRail& rail, const Report& report) {
   if (!planOf(rail.railID()).inOrder) return;
 
@@ -193,23 +193,26 @@ void TutorialRail::doNextStep(DisplayObject* screen) {
   const TutorialAction* next = action(*step);
   if (!next) return;
 
-  if (next->find) {
-    if (DisplayObject* open = next->find())
-      doStep(step->stepID, open);
-    else
-      loadNextStep();
-  } else if (screen && next->classWhichTriggers(screen)) {
+  // Most steps wait until the player opens their screen.
+  if (!next->find) {
+    const bool isItsScreen = screen && next->classWhichTriggers(screen);
+    if (!isItsScreen) return;
     lastScreen_ = screen;
-    doStep(step->stepID, screen);
+    return doStep(step->stepID, screen);
   }
+
+  if (DisplayObject* openScreen = next->find())
+    doStep(step->stepID, openScreen);
+  else
+    loadNextStep();  // leads to the screen, which then starts the step
 }
 
 void TutorialRail::doStep(int id, DisplayObject* screen) {
-  if (!getStepByStepID(id)) return;
+  const auto step = std::ranges::find(steps_, id, &TutorialStep::stepID);
+  if (step == steps_.end()) return;
 
-  TutorialStep& step = steps_[id - 1];
-  step.screenReference = screen;
-  const TutorialAction* begun = action(step);
+  step->screenReference = screen;
+  const TutorialAction* begun = action(*step);
   if (begun && begun->stepFunction) begun->stepFunction(screen);
 }
 
@@ -247,14 +250,14 @@ void TutorialRail::doCleanup(TutorialStep& step) {
 }
 
 void TutorialRail::onStepCompleted(int id) {
-  if (!getStepByStepID(id)) return;
+  const auto step = std::ranges::find(steps_, id, &TutorialStep::stepID);
+  if (step == steps_.end()) return;
 
-  TutorialStep& step = steps_[id - 1];
-  step.isCompleted = true;
+  step->isCompleted = true;
   // Completing the last step also completes all skipped steps.
   if (planOf(id_).inOrder && steps_.back().isCompleted) completeAll();
-  step.sendGameAnalytics();
-  doCleanup(step);
+  step->sendGameAnalytics();
+  doCleanup(*step);
 
   const bool allCompleted = std::ranges::all_of(steps_, &TutorialStep::isCompleted);
   if (allCompleted)
