@@ -74,14 +74,15 @@ ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
       selectEvent_(text(node, "deltadnaSelectEvent")),
       lossEvent_(text(node, "deltadnaLossEvent")),
       concedeEvent_(text(node, "deltadnaConcedeEvent")) {
-  double health = 0;  // the sum may be too large for an int
+  double victoriesNeeded = 0;  // the sum may be too large for an int
   for (const pugi::xml_node& battle : elements(node, "battles", "battle")) {
     const int index = static_cast<int>(battles_.size());
+    // The battle only copies the ids of this node, which are already set.
     battles_.push_back(std::make_shared<const ZoneNodeBattleRef>(*this, index, battle));
-    health += battles_.back()->health();
+    victoriesNeeded += battles_.back()->health();
     if (has(battle, "loot")) addMissing(loot_, texts(battle, "loot"));
   }
-  totalHealth_ = std::max(1, toInt(health));
+  totalHealth_ = std::max(1, toInt(victoriesNeeded));
 }
 
 bool ZoneNodeRef::hasLockNode(int node) const { return std::ranges::count(lockNodes_, node) > 0; }
@@ -91,10 +92,13 @@ Record<ZoneDifficultyRef> ZoneNodeRef::zoneDifficultyRef() const {
 }
 
 Record<ZoneNodeBattleRef> ZoneNodeRef::getCurrentBattleRef(int completeCount) const {
-  double victoriesNeeded = 0;  // for this battle and all battles before it
+  // Victories that complete this battle and all battles before it. The sum may be too large for an
+  // int.
+  double victoriesNeeded = 0;
   for (const Record<ZoneNodeBattleRef>& battle : battles_) {
-    victoriesNeeded += battle->health();
-    const bool canBeRepeatedForever = battle->health() == 0;
+    const int victories = battle->health();
+    victoriesNeeded += victories;
+    const bool canBeRepeatedForever = victories == 0;
     if (canBeRepeatedForever || completeCount < victoriesNeeded) return battle;
   }
   return nullptr;
@@ -164,6 +168,7 @@ AssetPath ZoneRef::getSparkleAsset() const {
   return AssetPath::in(mapFolders, "zonestars.svg", loadLocal());
 }
 
+// There is only one world, so its id doesn't matter.
 ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
     : BaseRef(readRef(0, world, {AssetURL::ZONE_THUMBNAIL, {}})),
       asset_(text(world, "asset")),
@@ -175,16 +180,17 @@ AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asse
 void ZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
 
-  // This empty world remains if the file doesn't define one.
-  world_ = std::make_shared<const ZoneWorldRef>(pugi::xml_node());
-  for (const pugi::xml_node& world : elements(book, "world"))
-    world_ = std::make_shared<const ZoneWorldRef>(world);
+  // Only the last world counts. Without any, the game uses an empty one.
+  const Elements worlds = elements(book, "world");
+  const pugi::xml_node world = worlds.empty() ? pugi::xml_node() : worlds.back();
+  world_ = std::make_shared<const ZoneWorldRef>(world);
 
   records_.clear();
   for (const pugi::xml_node& entry : elements(book, "zones", "zone")) {
     const std::string file = text(entry, "xml");
     const Elements zones = elements(XMLBook::getXML(file), "zone");
     if (zones.empty()) warnStaff("The zone file " + file + " is missing");
+    // If the file contains several zones, the last one replaces the others.
     for (const pugi::xml_node& zone : zones)
       records_.put(integer(entry, "id"), std::make_shared<const ZoneRef>(entry, zone));
   }
