@@ -14,8 +14,31 @@
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 
-// The tutorial has two rails. The second continues the step numbers of the first.
-constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
+// The steps of the tutorial, named after what the player does. They belong to two rails. The second
+// rail begins after the third battle.
+enum Step {
+  STORY = 1,
+  NAME,
+  FIRST_ATTACK,
+  LONG_PRESS,
+  FIRST_BATTLE,
+  FIRST_QUEST,
+  SECOND_NODE,
+  STRENGTHS,
+  ELEMENTS,
+  SECOND_BATTLE,
+  EXPERIENCE,
+  NEXT_QUEST,
+  THIRD_NODE,
+  WAVES,
+  THIRD_BATTLE,
+  QUEST_REWARD,
+  WAY_HOME,
+  SUMMON,
+  WAY_BACK_TO_MAP,
+  NEW_TEAM
+};
+constexpr int MAIN_STEPS = THIRD_BATTLE, ALL_STEPS = NEW_TEAM;
 constexpr int TIMEOUT = 240;  // seconds allowed for each step
 
 enum Interruption { RESTART, LOST_CONNECTION };
@@ -30,6 +53,35 @@ class Newcomer : public testing::Test {
     game.login("newcomer", {.keepWindows = true});
     player_ = game.server().sessions.back()->player;
   }
+
+  // Logs in again after changing the account, as if the player had completed the first rail and the
+  // steps of the second one up to `lastStep`.
+  void restartAfter(Step lastStep) {
+    auto completed = localserver::Json::array({false});  // index 0 is unused
+    for (int step = MAIN_STEPS + 1; step <= ALL_STEPS; ++step)
+      completed.push_back(step <= lastStep);
+    localserver::Json& rails = account()[EsConstants::TUTORIAL_ALL_RAILS];
+    rails[0] = game.account("veteran").state()[EsConstants::TUTORIAL_ALL_RAILS][0];
+    rails[1][EsConstants::TUTORIAL_STEPS_COMPLETED] = completed;
+
+    game.restart();
+    logIn();
+  }
+
+  // Changes the account, as if the player had won the first nodes of the story once. The game
+  // receives this at the next log-in.
+  void winFirstBattles(int nodes) {
+    std::vector<int> victories(nodes + 1, 1);
+    victories[0] = 0;  // there is no node 0
+    const localserver::Json firstZone = {
+        {EsConstants::ZONE_ID, 1},          {EsConstants::ZONE_DIFFICULTY, 0},
+        {EsConstants::ZONE_COMPLETES, 0},   {EsConstants::ZONE_NODE_COMPLETES, victories},
+        {EsConstants::ZONE_RESET_STAMP, 0}, {EsConstants::ZONE_STARS, victories}};
+    account()[EsConstants::CHARACTER_ZONES] = localserver::Json::array({firstZone});
+  }
+
+  // Returns the player's record on the server.
+  localserver::Json& account() { return game.account("newcomer").state(); }
 
   // Returns the last step that the server has recorded as done.
   int step() {
@@ -95,7 +147,7 @@ class Newcomer : public testing::Test {
 
   // Plays until the server has recorded this step or a later one. `meddle` is called before each
   // move.
-  void playTo(int wanted, const std::function<void()>& meddle = {}) {
+  void playThrough(int wanted, const std::function<void()>& meddle = {}) {
     int lastStep = step();
     int secondsOnStep = 0;
     while (step() < wanted) {
@@ -112,8 +164,14 @@ class Newcomer : public testing::Test {
 
   // Plays until an object appears.
   void playUntil(const std::string& path) {
+    playUntil([&] { return game.has(path); });
+  }
+  void playUntilGone(const std::string& path) {
+    playUntil([&] { return !game.has(path); });
+  }
+  void playUntil(const std::function<bool()>& isReached) {
     game.wait(1000);
-    for (int seconds = 0; !game.has(path); ++seconds) {
+    for (int seconds = 0; !isReached(); ++seconds) {
       if (seconds > TIMEOUT) throw std::runtime_error(stuck());
       move();
       game.wait(1000);
@@ -140,6 +198,9 @@ class Newcomer : public testing::Test {
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
+  // Starts the first battle of the campaign, whatever is on the screen.
+  void startFirstBattle() { game.server().control("fight newcomer 1 0 1"); }
+
   void interrupt(Interruption interruption) {
     if (interruption == RESTART) {
       game.restart(launch);
@@ -159,7 +220,7 @@ class Newcomer : public testing::Test {
   }
 
   // Delays all requests to the server.
-  void slowDown(double seconds) {
+  void delayRequests(double seconds) {
     static double delay;  // static because the transport is a plain function
     delay = seconds;
     DataAccess::transport = [](const ServerObject& request) {

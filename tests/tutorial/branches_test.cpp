@@ -13,8 +13,9 @@ using testing::ElementsAreArray;
 
 namespace {
 
+// The names of the events contain spelling mistakes.
 TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
-  playTo(ALL_STEPS);
+  playThrough(ALL_STEPS);
   game.click("fightIcon");
   game.clickUntil("ability0", "RevampedVictoryWindow");
   game.wait(4000);
@@ -60,7 +61,7 @@ TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
   };
 
   // The third battle
-  playTo(14);
+  playThrough(WAVES);
   openOptions();
   game.expectGreyed("supportBtn");
   game.key("F1");
@@ -69,13 +70,13 @@ TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
   EXPECT_FALSE(game.has("homeBtn"));
 
   // The shop
-  playTo(17);
+  playThrough(WAY_HOME);
   EXPECT_FALSE(game.has("shopBtn/badge"));
-  playTo(18);
+  playThrough(SUMMON);
   game.expect("crystal");  // despite reduced animations
 
   // The team for the fourth battle, which ends the tutorial
-  playTo(19);
+  playThrough(WAY_BACK_TO_MAP);
   EXPECT_EQ(Character::current()->daily(), 0);
   game.click("zone1/hitbox");
   game.click("node4/battleBtn");
@@ -100,7 +101,7 @@ TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
 }
 
 TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
-  playTo(10);
+  playThrough(SECOND_BATTLE);
   game.clickUntil("nextBtn", "JobCompletePopup");
   game.click("JobCompletePopup/Pebblit");
   game.click("searchBtn");
@@ -108,32 +109,29 @@ TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
   game.click("RevampedDialogWindow/closeBtn");
   game.click("PetShardLocatorWindow/closeBtn");
   game.click("PetInfoWindow/closeBtn");
-  playTo(11);
+  playThrough(EXPERIENCE);
 }
 
 TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
-  game.server().control("copy veteran newcomer rail1/0");
-  game.server().control("set newcomer rail1/1/tut2 [false,true,true,true,true,false]");
-  game.restart();
-  logIn();
+  restartAfter(WAY_BACK_TO_MAP);
   game.click("backBtn");
-  game.server().control("fight newcomer 1 0 1");
+  startFirstBattle();
+
   game.clickUntil("ability0", "RevampedVictoryWindow");
   game.clickUntil("nextBtn", "RevampedZoneWindow");
+
   game.expect("ZonePage");
 }
 
 // The tutorial ends when the player arranges a team, even if other steps are incomplete.
 TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
-  game.server().control("copy veteran newcomer rail1");
-  game.server().control("set newcomer rail1/1/tut1 false");
-  game.server().control("set newcomer rail1/1/tut2 [false,false,false,false,false,false]");
-  game.restart();
-  logIn();
+  restartAfter(THIRD_BATTLE);
   game.click("node1/battleBtn");
   EXPECT_FALSE(game.has("backBtn"));
+
   game.drag("slot1", "slot2");
   game.click("RevampedPreBattleSelectWindow/closeBtn");
+
   game.click("backBtn");
   game.expect("DailyRewardsWindow");
 }

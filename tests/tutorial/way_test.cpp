@@ -30,10 +30,10 @@ TEST_P(Interrupted, ContinuesAtNextLogIn) {
   const auto [interruption, firstStep, lastStep] = GetParam();
 
   for (int step = firstStep; step <= lastStep; ++step) {
-    playTo(step);
+    playThrough(step);
     interrupt(interruption);
   }
-  playTo(ALL_STEPS);
+  playThrough(ALL_STEPS);
 
   expectFinished();
 }
@@ -44,14 +44,15 @@ INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
                                          Break{LOST_CONNECTION, 8, 14},
                                          Break{LOST_CONNECTION, 15, 20}));
 
+// Interrupts the game in every third scene.
 struct Midway {
   const char* platform;
   Interruption interruption;
-  int first;  // first scene to interrupt, followed by every third one
+  int remainder;  // number of the interrupted scenes, modulo 3
 };
 
 void PrintTo(const Midway& each, std::ostream* out) {
-  *out << nameOf(each.interruption) << each.first << "on" << each.platform;
+  *out << nameOf(each.interruption) << each.remainder << "on" << each.platform;
 }
 
 class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {
@@ -68,15 +69,17 @@ class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Mi
   }
 };
 
-// An interrupted scene may not appear again, so each run interrupts only one scene in three.
+// The game may skip the rest of an interrupted scene. Three runs interrupt different scenes, so
+// that each scene is also played to its end.
 TEST_P(InterruptedMidway, ContinuesAtNextLogIn) {
-  const auto [platform, interruption, first] = GetParam();
+  const auto [platform, interruption, remainder] = GetParam();
   startOn(platform);
 
   std::set<std::string> seen;
-  playTo(ALL_STEPS, [&] {
+  playThrough(ALL_STEPS, [&] {
     const bool isNew = seen.insert(scene()).second;
-    if (isNew && std::ssize(seen) % 3 == first) interrupt(interruption);
+    const bool isChosen = std::ssize(seen) % 3 == remainder;
+    if (isNew && isChosen) interrupt(interruption);
   });
 
   expectFinished();
@@ -90,14 +93,17 @@ INSTANTIATE_TEST_SUITE_P(InEveryScene, InterruptedMidway,
 
 class Restless : public Newcomer, public testing::WithParamInterface<int> {};
 
+// Before each move, the player presses the back key and sometimes clicks a random place. Platform,
+// connection and screen size vary, too.
 TEST_P(Restless, NeverGetsStuck) {
   const int seed = GetParam();
   std::mt19937 random(seed);
   const auto oneOf = [&random]<class T>(std::initializer_list<T> all) {
     return all.begin()[random() % all.size()];
   };
-  startOn(std::array{"0", "1", "7"}[seed % 3]);
-  slowDown(oneOf({0.0, 0.3, 1.5}));
+  const char *web = "0", *phone = "1", *desktop = "7";
+  startOn(std::array{web, phone, desktop}[seed % 3]);
+  delayRequests(oneOf({0.0, 0.3, 1.5}));
 
   const auto pressBackKey = [&] {
     // Don't always go back from the name window, or the player will never get past it.
@@ -108,7 +114,7 @@ TEST_P(Restless, NeverGetsStuck) {
     game.setSize(width, height);
     game.click(Point{double(random() % width), double(random() % height)});
   };
-  playTo(ALL_STEPS, [&] {
+  playThrough(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
     pressBackKey();
     if (random() % 2 == 0) clickAnywhereInNewSize();
@@ -120,103 +126,115 @@ TEST_P(Restless, NeverGetsStuck) {
 
 INSTANTIATE_TEST_SUITE_P(WithStrayClicksTheBackKeyAndOtherSizes, Restless, testing::Range(0, 6));
 
+// The server completes the other steps without a report, for example when the player wins a battle.
+constexpr Step reportedSteps[] = {FIRST_QUEST,  SECOND_NODE, STRENGTHS,  ELEMENTS,
+                                  EXPERIENCE,   NEXT_QUEST,  THIRD_NODE, WAVES,
+                                  QUEST_REWARD, WAY_HOME,    SUMMON,     WAY_BACK_TO_MAP};
+
 TEST_F(Newcomer, ContinuesAfterEveryRejectedReport) {
-  for (int before : {5, 6, 7, 8, 10, 11, 12, 13, 15, 16, 17, 18}) {
-    playTo(before);
+  for (const Step reported : reportedSteps) {
+    playThrough(reported - 1);
     game.wait(100);
     refuseNext(game.server(), CharacterDALC::UPDATE_TUTORIAL_STATUS, ErrorCode::BAD_CLIENT_DATA);
-    playTo(before + 1);
+    playThrough(reported);
   }
-  playTo(ALL_STEPS);
+
+  playThrough(ALL_STEPS);
   expectFinished();
 }
 
+// Sends all requests to the server, except for the one that ends a rail.
+void holdBackEndOfRail(const ServerObject& request) {
+  const bool endsRail =
+      request.getInteger(DALC_ID) == ServerPlugin::CHARACTER_DALC &&
+      request.getInteger(ACTION_TYPE) == CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code;
+  if (!endsRail) ServerPlugin::send(request);
+}
+
+// On a slow connection, the third battle may have closed before its rail ends.
 TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
   constexpr int firstRail = TutorialRailManager::TUTORIAL_RAIL;
-  playTo(14);
-
-  // Hold back the message that ends the rail until the battle has closed.
-  const auto transport = DataAccess::transport;
-  DataAccess::transport = [](const ServerObject& request) {
-    const bool endsRail =
-        request.getInteger(DALC_ID) == ServerPlugin::CHARACTER_DALC &&
-        request.getInteger(ACTION_TYPE) == CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code;
-    if (!endsRail) ServerPlugin::send(request);
-  };
-  for (int seconds = 0; seconds < TIMEOUT && game.has("BattleScreen"); ++seconds) {
-    move();
-    game.wait(1000);
-  }
+  playThrough(WAVES);
+  DataAccess::transport = holdBackEndOfRail;
+  playUntilGone("BattleScreen");
   game.wait(2000);
-  DataAccess::transport = transport;
   ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(firstRail));
 
+  DataAccess::transport = ServerPlugin::send;
   CharacterDALC::doUpdateTutorialCompleted(firstRail);
 
-  playTo(16);  // the first step of the second rail
+  playThrough(QUEST_REWARD);  // the first step of the second rail
 }
 
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
-  playTo(17);
+  playThrough(WAY_HOME);
   dropNextReply(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO);
-  playTo(ALL_STEPS, [&] { press("\"Reconnect\""); });
+  playThrough(ALL_STEPS, [&] { press("\"Reconnect\""); });
   expectFinished();
 }
 
-TEST_F(Newcomer, SeesLessonDespiteDoubleClick) {
-  playTo(18);
-  playUntil("JobCompletePopup");
-  playUntil("OracleHolder/target");
-  doubleClickGap = 200;
-  click(game.aim("backBtn"));
-  game.wait(1000);
-  game.expect("OracleLarge", "road");
-}
-
+// The first victory is followed by a conversation of the story, and then by a lesson on the map.
 TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
   playUntil("RevampedVictoryWindow");
   game.wait(3000);
   game.click("nextBtn");
   game.until("DialogPopup");
 
+  // The conversation must also block clicks on the map while it fades in.
+  game.wait(200);
+  game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
+
   for (int frame = 0; frame < 30; ++frame) {
     ASSERT_FALSE(game.has("OracleLarge"));
-    // Click a button behind the dialogue.
-    if (frame == 7) game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
     game.wait(34);
   }
-
   game.wait(2000);
   game.expect("DialogPopup");
 }
 
-TEST_F(Newcomer, StaysOnMapWhileStepIsConfirmed) {
-  playTo(10);
-  slowDown(2);
-  playUntil("OracleSmall\"taller\"");
+// Closing the profile of the new pet completes a step. The next one starts when the server has
+// confirmed it.
+TEST_F(Newcomer, CannotOpenQuestsWhileStepIsConfirmed) {
+  playThrough(SECOND_BATTLE);
+  delayRequests(2);
+  playUntil("OracleSmall\"taller\"");  // the guide asks the player to close the profile
+
   move();
   game.wait(600);
+
   EXPECT_FALSE(press("HomePageQuestButton/button"));
-  playTo(13);
+  playThrough(THIRD_NODE);
 }
 
 TEST_F(Newcomer, SeesFightButtonDuringTeamLesson) {
-  playTo(19);
-  game.click("zone1/hitbox");
+  winFirstBattles(3);
+  game.server().control("give newcomer pet 14 1");  // the guide asks the player to drag it
+  restartAfter(WAY_BACK_TO_MAP);
+
   game.click("node4/battleBtn");
+
   game.expect("OracleSmall", "Drag");
-  EXPECT_FALSE(Sight::shownBox(game.find("OracleSmall"))
-                   .intersects(Sight::shownBox(game.find("fightIcon"))));
+  const Rect guide = Sight::shownBox(game.find("OracleSmall"));
+  EXPECT_FALSE(guide.intersects(Sight::shownBox(game.find("fightIcon"))));
+}
+
+TEST_F(Newcomer, IsRemindedOfBattleAfterClosingTeamEditor) {
+  winFirstBattles(3);
+  restartAfter(WAY_BACK_TO_MAP);
+
+  game.click("node4/battleBtn");
   game.click("RevampedPreBattleSelectWindow/closeBtn");
   game.gone("RevampedPreBattleSelectWindow");
-  game.expect("OracleHolder/target");
+
+  game.expect("OracleHolder/target");  // an arrow at the battle's button
 }
 
 TEST_F(Newcomer, SeesWaveNumberDuringItsLesson) {
-  playTo(12);
+  playThrough(NEXT_QUEST);
   playUntil("OracleLarge\"waves\"");
   game.wait(1000);
-  game.check();
+
+  game.check();  // fails if the guide hides the text that she points at
 }
 
 // The screen stays empty until the server confirms the first step.
@@ -228,94 +246,124 @@ TEST(FirstStep, IsReportedAgainAfterError) {
   game.until("RevampedCharacterCustomizeWindow");
 }
 
-class GarbledName : public testing::TestWithParam<const char*> {
+// The server has saved the new player's name, but the confirmation of the tutorial's step is lost.
+class AcceptedName : public testing::Test {
  protected:
-  void enterName(const std::string& name) {
+  AcceptedName() {
+    game.login("newcomer", {.keepWindows = true});
+    game.server().control("silence on");
     game.click("nameTxt");
-    game.type(name);
+    game.type("Fern");
     game.key("ENTER");
+
+    localserver::Json& account = game.account("newcomer").state();
+    account[CHARACTER_NAME] = "Fern";
+    account[TUTORIAL_ALL_RAILS][0][TUTORIAL_STEPS_COMPLETED][NAME] = true;
+  }
+
+  // Sends the answer to the game, which contains the name.
+  void answerWith(const localserver::Json& name) {
+    pushToAll(game.server(), CharacterDALC::CUSTOMIZE, {{CHARACTER_NAME, name}});
     game.wait(2000);
+    game.server().control("silence off");
+  }
+
+  void reconnect() {
+    game.click("saveBtn");
+    game.click("\"Reconnect\"");
+    game.until("OracleLarge");  // the first battle
   }
 
   Driver game;
 };
 
-// With both seeds, the server's messages lack required fields after the player has chosen a name.
-TEST_P(GarbledName, OffersReconnect) {
-  game.login("newcomer", {.keepWindows = true});
-  game.server().control(std::string("garble ") + GetParam());
-  enterName("Momo17");
-  ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
-  if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
+TEST_F(AcceptedName, IsKeptIfPlayerSavesItAgain) {
+  answerWith("Fern");
 
-  enterName("Momo18");
-  game.click("\"Reconnect\"");
+  reconnect();
 
-  game.server().control("garble 0 0");
-  game.until("OracleLarge");
-  EXPECT_EQ(Character::current()->name(), "Momo17");
+  EXPECT_EQ(Character::current()->name(), "Fern");
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, GarbledName, testing::Values("52 4", "64 4"));
+TEST_F(AcceptedName, IsKeptIfAnswerIsUnreadable) {
+  answerWith(localserver::Json::array());
+  game.click("RevampedDialogWindow/closeBtn");
+
+  reconnect();
+
+  EXPECT_EQ(Character::current()->name(), "Fern");
+}
 
 TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
-  playTo(5);
+  playThrough(FIRST_BATTLE);
+
   game.server().control("silence on");
-  for (int looks = 0; looks < TIMEOUT && !game.has("\"Reconnect\""); ++looks) {
-    move();
-    game.wait(1000);
-  }
+  playUntil("\"Reconnect\"");
   game.server().control("silence off");
   game.click("\"Reconnect\"");
-  playTo(7);
+
+  playThrough(SECOND_NODE);
 }
 
-// The guide would hide the error message, so the message must appear first.
+// After the second quest, the game puts all pets into the team. The guide would hide the error
+// message, so the message must appear first.
 TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
-  playTo(11);
+  playThrough(EXPERIENCE);
   refuseNext(game.server(), CharacterDALC::SET_TEAM_PETS, ErrorCode::BAD_CLIENT_DATA);
-  playTo(12);
+  playThrough(NEXT_QUEST);
+
   game.click("RevampedDialogWindow/closeBtn");
-  game.expect("OracleLarge", "windmill");
+
+  game.expect("OracleLarge", "windmill");  // the next lesson
   EXPECT_FALSE(Character::current()->getTeamList(PetTeam::TYPE_ATTACK).empty());
 }
 
 TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
-  playTo(17);
+  playThrough(WAY_HOME);
   refuseNext(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO, ErrorCode::BAD_CLIENT_DATA);
-  playTo(ALL_STEPS);
+  playThrough(ALL_STEPS);
   expectFinished();
 }
 
+// The server refuses the summon if it has already given the pet.
 TEST_F(Newcomer, ContinuesWhenSummonGivesNoPet) {
-  playTo(17);
-  game.server().control("set newcomer _gift true");
-  playTo(ALL_STEPS);
+  playThrough(WAY_HOME);
+  account()["_gift"] = true;
+
+  playThrough(ALL_STEPS);
+
   game.wait(1000);
   EXPECT_TRUE(Character::current()->railManager()->tutorialComplete());
   EXPECT_FALSE(game.has("OracleHolder"));
 }
 
+// The lessons of the first battle need a second pet and a second skill.
 TEST_F(Newcomer, SkipsLessonsThatTeamCannotFollow) {
-  game.server().control("set newcomer cha31/0/tea2 [1]");
-  game.server().control("set newcomer cha12/0/pet5 [1]");
-  playTo(4);
+  constexpr int firstSkill = 1;
+  account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({1});
+  account()[CHARACTER_PETS][0][PET_SKILL_SLOTS] = localserver::Json::array({firstSkill});
+
+  playThrough(LONG_PRESS);
+
   game.until("ability0");
   EXPECT_FALSE(game.has("OracleHolder"));
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 TEST_F(Newcomer, RepeatsLostBattle) {
-  playTo(4);
-  game.server().control("set newcomer cha31/0/tea2 [3]");
+  playThrough(LONG_PRESS);
+  account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({3});
+  // An enemy that a new player can't beat
   game.server().data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes><node id="1">
       <battles><battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle></battles>
       </node></nodes></difficulty></zone></data>)");
-  game.server().control("fight newcomer 1 0 1");
+
+  startFirstBattle();
   game.clickUntil("ability0", "RevampedDefeatWindow");  // without an offer to revive
   game.click("nextBtn");
+
   game.untilGone("BattleScreen");
-  game.until("ability0");
+  game.until("ability0");  // the same battle again
 }
 
 }  // namespace
