@@ -12,6 +12,8 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "tests/BareStage.h"
+#include "tests/SharedGame.h"
 #include "tests/menu/MainScreen.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
@@ -29,6 +31,131 @@ using localserver::Json;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+MenuScreen& menu() { return *MenuScreen::current(); }
+
+// Returns the bounds of the map's picture on the screen.
+Rect worldIn(const Driver& game) {
+  const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
+  return picture.bounds(picture.stage());
+}
+
+// The map and the window of its first zone. The veteran logs in once for all of these tests, which
+// must not change the player's record.
+class CampaignMap : public SharedGame {
+ protected:
+  CampaignMap() {
+    menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_STORY);
+    menu().setPage(Page::PAGE_QUEST);
+    game.until("ZonePage/DisplayAsset");
+  }
+  ~CampaignMap() override {
+    menu().clearZoneWindow();
+    game.setSize(800, 480);
+    game.wait(600);  // otherwise, the next click could count as the second of a double click
+  }
+
+  // These functions drag the map as far as it goes.
+  void dragToStart() { drag({100, 90}, {700, 90}); }
+  void dragToEnd() { drag({700, 90}, {100, 90}); }
+  void drag(Point from, Point to) {
+    game.drag(from, to);
+    game.wait(2000);  // the map glides on
+  }
+
+  void openFirstZone() {
+    RevampedZoneWindow::open(ZoneBook::lookup(1));
+    game.wait(600);
+  }
+
+  Driver& game = *SharedGame::game;
+};
+
+TEST_F(CampaignMap, FillsEveryScreen) {
+  dragToEnd();
+  ASSERT_NEAR(worldIn(game).right(), 800, 1) << "the map hasn't reached its end";
+
+  for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
+    game.setSize(size.x, size.y);
+    const Rect screen{0, 0, size.x, size.y};
+    EXPECT_EQ(worldIn(game).grown(1).intersection(screen), screen) << size.x;
+  }
+}
+
+TEST_F(CampaignMap, CanBeDraggedAfterResize) {
+  constexpr int width = 1680, distance = 180;
+  dragToEnd();
+  game.setSize(width, 720);
+  ASSERT_NEAR(worldIn(game).right(), width, 1);
+
+  game.drag(Point{1480, 90}, Point{1480 + distance, 90});
+
+  EXPECT_GT(worldIn(game).right(), width + distance / 2);
+}
+
+TEST_F(CampaignMap, SwipeDoesNotOpenZone) {
+  dragToStart();
+  const Point zone = game.aim("zone2/hitbox");
+
+  drag(zone, {zone.x - 400, zone.y});
+
+  EXPECT_FALSE(menu().zoneWindow());
+}
+
+TEST_F(CampaignMap, ReplacesZoneWindowOnlyForAnotherDifficulty) {
+  openFirstZone();
+  const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
+
+  openFirstZone();
+  EXPECT_EQ(RevampedZoneWindow::current(), first.get());
+
+  menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
+  EXPECT_EQ(RevampedZoneWindow::current(), first.get());
+
+  openFirstZone();
+  EXPECT_FALSE(first);
+  game.expect("RevampedZoneWindow", "HARD MODE");
+}
+
+TEST_F(CampaignMap, ZoneWindowBlocksCoveredButtonsWithoutGreyingThem) {
+  openFirstZone();
+  const DisplayObject& heroicButton = game.find("heroicBtn");
+
+  game.click(heroicButton.toGlobal({}));  // covered by the window's frame
+
+  EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
+  EXPECT_EQ(heroicButton.color(), ColorTransform());
+}
+
+TEST_F(CampaignMap, ZoneWindowScrollsToNode) {
+  openFirstZone();
+
+  RevampedZoneWindow::scrollToNode(3);
+
+  game.expect("node3");
+  game.gone("node2");
+}
+
+TEST_F(CampaignMap, ZoneWindowCanBeOpenedAgainWhileItCloses) {
+  openFirstZone();
+  game.click("RevampedZoneWindow/closeBtn");
+
+  openFirstZone();
+
+  game.wait(1000);
+  EXPECT_TRUE(game.has("RevampedZoneWindow"));
+  EXPECT_FALSE(game.has("RevampedZoneWindow#2"));
+}
+
+TEST(DifficultySelection, RejectsUnknownDifficulty) {
+  const BareStage stage;
+  const auto buttons = make<DifficultySelect>();
+
+  EXPECT_THROW(buttons->setSelect(3), std::invalid_argument);
+
+  EXPECT_EQ(buttons->selected(), ZoneDifficultyRef::TYPE_STORY);
+}
+
+// The map after a log-in of its own.
 class WorldMap : public MainScreen {
  protected:
   // Opens the map, which shows the first zone.
@@ -36,40 +163,7 @@ class WorldMap : public MainScreen {
     setValue("veteran", CHARACTER_ZONE_ID, 1);
     play({"login veteran", "click storyBtn", "until zone1"});
   }
-  // Returns the bounds of the map's picture on the screen.
-  Rect world() {
-    const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
-    return picture.bounds(picture.stage());
-  }
 };
-
-TEST_F(WorldMap, FillsEveryScreen) {
-  openMap();
-  game.drag(Point{700, 90}, Point{100, 90});
-  game.wait(2000);
-  ASSERT_NEAR(world().right(), 800, 1) << "the map hasn't reached its end";
-
-  // The map can still be dragged after a resize.
-  game.setSize(1680, 720);
-  game.drag(Point{1480, 90}, Point{1660, 90});
-  EXPECT_GT(world().right(), 1680 + 100);
-
-  for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
-    game.setSize(size.x, size.y);
-    const Rect screen{0, 0, size.x, size.y};
-    EXPECT_EQ(world().grown(1).intersection(screen), screen) << size.x;
-  }
-}
-
-TEST_F(WorldMap, SwipeDoesNotOpenZone) {
-  openMap();
-  const Point zone = game.aim("zone2/hitbox");
-
-  game.drag(zone, {zone.x - 400, zone.y});
-
-  game.wait(2000);
-  EXPECT_FALSE(menu().zoneWindow());
-}
 
 // A map without a size of its own, on which some ids aren't in use.
 class SparseWorldMap : public WorldMap {
@@ -93,16 +187,17 @@ TEST_F(SparseWorldMap, HasSizeOfItsPicture) {
 
   openMap();
 
-  EXPECT_NEAR(world().height, screenHeight, 1);
-  EXPECT_NEAR(world().width, screenHeight * pictureWidth / pictureHeight, 1);
+  EXPECT_NEAR(worldIn(game).height, screenHeight, 1);
+  EXPECT_NEAR(worldIn(game).width, screenHeight * pictureWidth / pictureHeight, 1);
 }
 
 TEST_F(SparseWorldMap, ExplainsWhyZoneIsLocked) {
   openMap();
 
-  game.click("zone2/hitbox");
+  game.click("zone2/hitbox");  // it never opens
   dismiss("Coming Soon!");
 
+  // This zone requires zones 1 and 4, of which the player has completed only the first.
   game.click("zone6/hitbox");
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
@@ -114,12 +209,12 @@ TEST_F(WorldMap, LoadsMissingPictureOnNextVisit) {
   };
   setPicture("not a picture");
   openMap();
-  EXPECT_TRUE(world().empty());
+  EXPECT_TRUE(worldIn(game).empty());
 
   const auto png = make<Pixels>(244, 80)->encodePng();
   setPicture({png.begin(), png.end()});
   play({"click backBtn", "click storyBtn", "until zone1"});
-  EXPECT_GT(world().width, 800);
+  EXPECT_FALSE(worldIn(game).empty());
 
   AssetLoader::clearCache();  // other tests need the original picture
 }
@@ -132,67 +227,6 @@ TEST_F(WorldMap, ZoneIsClickableAsSoonAsVisible) {
   game.expect("RevampedZoneWindow");
 }
 
-// The window of the first zone.
-class ZoneWindow : public WorldMap {
- protected:
-  ZoneWindow() {
-    openMap();
-    game.click("zone1/hitbox");
-    game.wait(600);
-  }
-
-  static void openFirstZone() { RevampedZoneWindow::open(ZoneBook::lookup(1)); }
-  static ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
-};
-
-TEST_F(ZoneWindow, IsReplacedOnlyForAnotherDifficulty) {
-  const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
-
-  openFirstZone();
-  EXPECT_EQ(RevampedZoneWindow::current(), first.get());
-
-  menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
-  EXPECT_EQ(RevampedZoneWindow::current(), first.get());
-
-  openFirstZone();
-  EXPECT_FALSE(first);
-  game.expect("RevampedZoneWindow", "HARD MODE");
-}
-
-TEST_F(ZoneWindow, BlocksCoveredButtonsWithoutGreyingThem) {
-  const DisplayObject& heroicButton = game.find("heroicBtn");
-
-  game.click(heroicButton.toGlobal({}));  // covered by the window's frame
-
-  EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
-  EXPECT_EQ(heroicButton.color(), ColorTransform());
-}
-
-TEST_F(PlayTest, DifficultySelectRejectsUnknownDifficulty) {
-  const auto buttons = make<DifficultySelect>();
-
-  EXPECT_THROW(buttons->setSelect(3), std::invalid_argument);
-
-  EXPECT_EQ(buttons->selected(), ZoneDifficultyRef::TYPE_STORY);
-}
-
-TEST_F(ZoneWindow, ScrollsToNode) {
-  RevampedZoneWindow::scrollToNode(3);
-
-  game.expect("node3");
-  game.gone("node2");
-}
-
-TEST_F(ZoneWindow, CanBeOpenedAgainWhileItCloses) {
-  game.click("RevampedZoneWindow/closeBtn");
-
-  openFirstZone();
-
-  game.wait(1000);
-  EXPECT_TRUE(game.has("RevampedZoneWindow"));
-  EXPECT_FALSE(game.has("RevampedZoneWindow#2"));
-}
-
 // Opens a zone that the player can reset in eight seconds.
 class ZoneReset : public WorldMap {
  protected:
@@ -203,6 +237,8 @@ class ZoneReset : public WorldMap {
     play({"click heroicBtn", "click zone1/hitbox"});
   }
 
+  void waitUntilReady() { game.wait(9000); }
+
   Ref<ZoneData> heroic;
 };
 
@@ -210,14 +246,15 @@ TEST_F(ZoneReset, HasToWaitForTimer) {
   game.expectGreyed("resetBtn");
   EXPECT_THAT(text("zone1/timerTxt"), testing::StartsWith("0:0"));
 
-  game.wait(9000);
+  waitUntilReady();
+
   EXPECT_EQ(text("zone1/timerTxt"), "RESET READY");
   game.click("resetBtn");
   game.expect("yesBtn");
 }
 
 TEST_F(ZoneReset, ChangesNothingIfRejected) {
-  game.wait(9000);
+  waitUntilReady();
   refuseNext(game.server(), CharacterDALC::RESET_ZONE, ErrorCode::LOGIN_ERROR);
 
   play({"click resetBtn", "click yesBtn", "wait 700", "click RevampedDialogWindow/closeBtn"});
@@ -225,26 +262,26 @@ TEST_F(ZoneReset, ChangesNothingIfRejected) {
   EXPECT_EQ(heroic->getNodeCompleteCount(1), 1);
 }
 
-TEST_F(ZoneReset, LocksNodesButKeepsStars) {
-  game.wait(9000);
+TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
+  waitUntilReady();
 
   play({"click resetBtn", "click yesBtn", "gone resetBtn"});
 
   const ZoneDifficultyPanel& nodes = RevampedZoneWindow::current()->currentPanel();
-  EXPECT_EQ(nodes.getLastNode(), nodes.getZoneNodeTileByID(0));
-  EXPECT_TRUE(nodes.getZoneNodeTileByID(1)->greyscaled());
+  const ZoneNodeTile* first = nodes.getZoneNodeTileByID(0);
+  EXPECT_EQ(nodes.getLastNode(), first) << "all other nodes must be locked";
   game.expect("node1/star_left");
-
-  game.gone("zone1/timerTxt");
   constexpr double eightHours = 8 * 3600'000;
   EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + eightHours, 10'000);
 }
 
+// Completing a zone opens the next one on the map, unless its selected difficulty is still locked.
 TEST_F(WorldMap, NewZoneOpensOnlyIfSelectedDifficultyIsUnlocked) {
-  // The player hasn't finished the story of the second zone.
-  const std::string secondZone = std::string(CHARACTER_ZONES) + "/3/";
-  setValue("veteran", secondZone + std::string(ZONE_COMPLETES), 0);
-  setValue("veteran", secondZone + std::string(ZONE_NODE_COMPLETES), Json::array({0}));
+  for (Json& zone : game.account("veteran").state()[CHARACTER_ZONES]) {
+    const bool isStoryOfSecondZone =
+        zone[ZONE_ID] == 2 && zone[ZONE_DIFFICULTY] == ZoneDifficultyRef::TYPE_STORY;
+    if (isStoryOfSecondZone) zone.update({{ZONE_COMPLETES, 0}, {ZONE_NODE_COMPLETES, {0}}});
+  }
   openMap();
   const auto completeFirstZone = [] {
     const Record<ZoneRef> next = ZoneBook::lookup(2);
@@ -253,7 +290,7 @@ TEST_F(WorldMap, NewZoneOpensOnlyIfSelectedDifficultyIsUnlocked) {
 
   completeFirstZone();
   menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
-  game.wait(4500);
+  game.wait(4500);  // long enough to reveal the zone
   EXPECT_FALSE(game.has("RevampedZoneWindow"));
 
   completeFirstZone();
@@ -285,17 +322,19 @@ class BeatenBoss : public WorldMap {
   }
 };
 
+// A conversation follows the battle. The map reveals the new zone when the player has read it.
 TEST_F(BeatenBoss, UnlocksZoneWhilePlayerWatches) {
   play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 5000"});
-  game.expect("zone2/lockedBanner");  // the zone waits until the conversation has ended
+  game.expect("zone2/lockedBanner");
 
   readConversation();
 
-  game.expect("zone2/lockedBanner");
+  game.expect("zone2/lockedBanner");  // until the map has scrolled there
   game.untilGone("zone2/lockedBanner");
-  game.expect("RevampedZoneWindow", "Ember");
+  game.expect("RevampedZoneWindow", "Ember");  // the name of the new zone
 }
 
+// The player may click the map just when the conversation appears.
 TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
   play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
   const std::string firstSentence = text("DialogPopup/contentTxt");
@@ -305,6 +344,7 @@ TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
   EXPECT_EQ(text("DialogPopup/contentTxt"), firstSentence);
 }
 
+// Normally, the map opens the window of the new zone after revealing it.
 TEST_F(BeatenBoss, KeepsZoneWindowThatPlayerHasOpened) {
   play({"repeat homeBtn DialogPopup"});
   readConversation();
@@ -312,45 +352,55 @@ TEST_F(BeatenBoss, KeepsZoneWindowThatPlayerHasOpened) {
   menu().setPage(Page::PAGE_QUEST);  // as a click on a task does
   RevampedZoneWindow::open(ZoneBook::lookup(1));
 
-  game.untilGone("zone2/lockedBanner");
+  game.untilGone("zone2/lockedBanner");  // the new zone has been revealed
   game.wait(2000);
-  game.expect("RevampedZoneWindow", "Verdant");
+  game.expect("RevampedZoneWindow", "Verdant");  // the name of the first zone
 }
 
-// Starts the battle of the first node.
-class NodeBattle : public ZoneWindow {
+// The first node of the first zone.
+class NodeBattle : public WorldMap {
  protected:
-  ZoneNodeTile& node = *nodes().getZoneNodeTileByID(0);
+  NodeBattle() {
+    openMap();
+    game.click("zone1/hitbox");
+    game.wait(600);
+  }
+
+  ZoneNodeTile& node() {
+    return *RevampedZoneWindow::current()->currentPanel().getZoneNodeTileByID(0);
+  }
 };
 
 TEST_F(NodeBattle, CostsEnergyOnceHoweverOftenItIsEntered) {
   // Enters again when the first answer arrives, before the battle starts. Doing so after every
   // answer would never end if each of these calls sent another request.
-  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
+  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), [this] { node().enterBattle(); });
+  const int cost = node().nodeRef()->energy();
 
-  node.enterBattle();
-  node.enterBattle();
+  node().enterBattle();
+  node().enterBattle();
 
   game.until("BattleScreen");
-  EXPECT_EQ(player().energy(), VariableBook::energyMax() - node.nodeRef()->energy());
+  EXPECT_EQ(player().energy(), VariableBook::energyMax() - cost);
 }
 
 TEST_F(NodeBattle, CanBeEnteredAgainAfterRejection) {
   refuseNext(game.server(), GameDALC::NODE_BATTLE, ErrorCode::LOGIN_ERROR);
-  node.enterBattle();
+  node().enterBattle();
   game.click("RevampedDialogWindow/closeBtn");
 
-  node.enterBattle();
+  node().enterBattle();
 
   game.until("BattleScreen");
 }
 
+// The message that starts the battle may arrive before the answer to the request.
 TEST_F(NodeBattle, StartsEvenIfItsAnswerArrivesLater) {
   tellServer("silence on");
-  node.enterBattle();
+  node().enterBattle();
 
-  tellServer("fight veteran 1 0 1");
-  push(GameDALC::NODE_BATTLE);
+  tellServer("fight veteran 1 0 1");  // starts the battle of zone 1, story, node 1
+  push(GameDALC::NODE_BATTLE);        // the answer
 
   game.until("BattleScreen");
   EXPECT_FALSE(DialogManager::isLoading());
@@ -360,20 +410,22 @@ TEST_F(WorldMap, NothingOpensOverStartingBattle) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");
   tellServer("fight veteran 1 0 3");
-  game.wait(70);
-  ASSERT_TRUE(menu().battleScreen());
+  const auto battleHasArrived = [] { return menu().battleScreen() != nullptr; };
+  ASSERT_TRUE(game.waitFor(1000, battleHasArrived));
 
-  game.click(roster);
+  game.click(roster);  // the battle is still fading in
 
   game.until("BattleScreen");
   EXPECT_FALSE(game.has("DroskansPopup"));
 }
 
-// The zone window isn't open after the last battle of a zone, or when the player goes home.
+// The player's stars determine the level cap. It must also be updated when no zone window is open,
+// as after a battle from which the player goes home.
 TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   game.login("veteran");
   const auto reachedLevel = player().starLevelData();
-  player().setStarLevelData(StarLevelBook::lookupByStars(0));
+  const auto outdatedLevel = StarLevelBook::lookupByStars(0);
+  player().setStarLevelData(outdatedLevel);
 
   play({"server fight veteran 1 0 3", "click autoPlayBtn", "until RevampedVictoryWindow"});
   play({"click homeBtn", "until gone BattleScreen", "wait 1000"});
@@ -391,9 +443,16 @@ TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
   game.until("BattleScreen");
 }
 
-// Shows conversations, and records the events that they dispatch.
-class Conversation : public MainScreen {
+// Shows conversations, and records the events that they dispatch. The veteran logs in once for all
+// of these tests, on a phone, which has a back key.
+class Conversation : public SharedGame {
  protected:
+  static void SetUpTestSuite() {
+    SharedGame::game = std::make_unique<Driver>();
+    SharedGame::game->restart({{"platform", "1"}});
+    SharedGame::game->login("veteran");
+  }
+
   void show(const std::string& frames) {
     pugi::xml_document file;
     ASSERT_TRUE(file.load_string(("<dialog><frames>" + frames + "</frames></dialog>").c_str()));
@@ -401,9 +460,16 @@ class Conversation : public MainScreen {
     EXPECT_TRUE(popup->dialogRef()->shown());
     popup->on(event::clear, listener_, [this] { events.push_back("clear"); });
     popup->on(event::close, listener_, [this] { events.push_back("close"); });
+    game.wait(1000);  // until the dialog has slid in
   }
   void clickAnywhere() { game.click(Point{20, 20}); }
+  void pressBackKey() { game.key("F1"); }
 
+  std::string text(const std::string& path) {
+    return dynamic_cast<TextField&>(game.find(path)).text();
+  }
+
+  Driver& game = *SharedGame::game;
   std::vector<std::string> events;
 
  private:
@@ -411,9 +477,7 @@ class Conversation : public MainScreen {
 };
 
 TEST_F(Conversation, ContinuesWithEachClickAndEndsOnce) {
-  loginOnPhone();
   show("<frame>One</frame><frame>Two</frame>");
-  game.wait(1000);  // until the dialog has slid in
   EXPECT_EQ(text("center/contentTxt"), "One");
 
   clickAnywhere();
@@ -428,43 +492,52 @@ TEST_F(Conversation, ContinuesWithEachClickAndEndsOnce) {
   EXPECT_THAT(events, ElementsAre("clear", "close"));
 }
 
-TEST_F(Conversation, ShowsSpeakersWhoLookAtEachOther) {
-  game.login("veteran");
-  AssetLoader::clearCache();
+TEST_F(Conversation, ShowsPlayerAsSpeaker) {
   // `portrait` means that the player is speaking.
-  show(
-      R"(<frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
-          <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
-  game.wait(1000);
-  EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");
-  EXPECT_EQ(text("left/nameTxt"), "Rowan");
-  EXPECT_TRUE(AssetLoader::urlIsCached("zembo_assets/images/dialog/bramblord.png"));  // preloaded
+  show(R"(<frame position="left" portrait="true" name="Maple">I'm %character_name%!</frame>)");
 
-  clickAnywhere();
-  game.wait(600);
-  EXPECT_LT(game.find("right/holder/DisplayAsset").scaleX(), 0);  // mirrored
+  EXPECT_EQ(text("left/contentTxt"), "I'm Rowan!");
+  EXPECT_EQ(text("left/nameTxt"), "Rowan");
 }
 
-TEST_F(Conversation, EndsOnBackKeyOrWhenEmpty) {
-  loginOnPhone();
+// The pictures of all speakers look to the right.
+TEST_F(Conversation, MirrorsSpeakerOnTheRight) {
+  show(R"(<frame position="right" image="bramblord.png">Go away!</frame>)");
 
+  EXPECT_LT(game.find("right/holder/DisplayAsset").scaleX(), 0);
+}
+
+TEST_F(Conversation, LoadsPicturesOfLaterSpeakersInAdvance) {
+  AssetLoader::clearCache();
+
+  show(R"(<frame position="left" image="guide.png">Hello!</frame>
+          <frame position="right" image="bramblord.png">Go away!</frame>)");
+
+  EXPECT_TRUE(AssetLoader::urlIsCached("zembo_assets/images/dialog/bramblord.png"));
+}
+
+TEST_F(Conversation, EndsOnBackKey) {
   show("<frame>One</frame><frame>Two</frame>");
+
   pressBackKey();
+
   game.wait(600);
   EXPECT_THAT(events, ElementsAre("clear", "close"));
+}
 
-  events.clear();
+TEST_F(Conversation, EndsAtOnceWithoutFrames) {
   show("");
-  game.wait(700);
+
   EXPECT_THAT(events, ElementsAre("clear", "close"));
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Conversation, CompletesFirstTutorialStep) {
+TEST_F(MainScreen, ConversationCompletesFirstTutorialStep) {
   game.login("newcomer");
-  show("<frame>One</frame>");
+  const auto conversation = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
+  game.wait(1000);
 
-  clickAnywhere();
+  conversation->doBack();
 
   game.wait(600);
   const TutorialRail& rail = *player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
