@@ -14,7 +14,7 @@ class LessonTest : public testing::Test, public BareStage {
   LessonTest() {
     const auto subject = make<Sprite>();
     container->addToLayer(subject, GameContainer::LAYER_PROJECT);
-    Oracle::showOracle({.over = subject, .onAnywhere = [this] { isOver = true; }});
+    Oracle::showOracle({.subject = subject, .onClickAnywhere = [this] { isOver = true; }});
   }
 
   void clickAnywhere() {

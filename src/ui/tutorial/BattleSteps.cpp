@@ -37,6 +37,9 @@ using Rail = TutorialRail;
 // The element icons are explained on this pet's turn.
 constexpr int ELEMENT_LESSON_PET = 1;
 
+// The places of the abilities that the lessons are about.
+enum { FIRST_ABILITY, SECOND_ABILITY };
+
 // Runs the lessons on a battle screen, which owns this object.
 class TutorialStepBattleScreenFunctions : public GameSprite {
  public:
@@ -62,7 +65,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void onOpponentTurn();
   BattleAbilityTile* tile(int place) const { return valueAt(screen_.abilityTiles(), place); }
   void resetMappings();
-  Lesson about(Lesson lesson);
+  Lesson withNames(Lesson lesson);
   void askForAbility(const char* text, BattleAbilityTile& tile, Part used);
   void endWithNextAbility(Part next = nullptr);
 
@@ -135,7 +138,8 @@ void Scripts::onOpponentTurn() {
   std::invoke(part, this);
 }
 
-// Updates the names that the guide's texts may contain. Without a pet, its placeholder remains.
+// Updates the names that the guide's texts may contain. "last_drosk_name" is the pet of the
+// previous lesson. Without a pet, its placeholder remains.
 void Scripts::resetMappings() {
   const auto nameOf = [](const BattlePet* pet, const std::string& placeholder) {
     return pet ? pet->petData().petRef()->name() : placeholder;
@@ -148,11 +152,11 @@ void Scripts::resetMappings() {
   tutorialTextMappings_["last_drosk_name"] = previous.empty() ? current : previous;
 }
 
-// Adds the names that the lesson's text may refer to.
-Lesson Scripts::about(Lesson lesson) {
+// Adds the names that the lesson's text may refer to. A lesson without targets is about the battle.
+Lesson Scripts::withNames(Lesson lesson) {
   resetMappings();
   lesson.mappings = tutorialTextMappings_;
-  if (lesson.targets.empty()) lesson.over = this;
+  if (lesson.targets.empty()) lesson.subject = this;
   return lesson;
 }
 
@@ -161,11 +165,11 @@ void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used
   tutorialTextMappings_["ability"] = tile.petSkillRef()->name();
   Lesson::Objects pets{screen_.battlePlayer().currentPet(), screen_.getCurrentTarget()};
   std::erase(pets, nullptr);
-  Oracle::showOracle(about({.text = text,
-                            .stance = OracleLarge::ORACLE_POINT_RIGHT,
-                            .targets = {&tile},
-                            .spokenOf = pets,
-                            .targetsWork = true}));
+  Oracle::showOracle(withNames({.text = text,
+                                .stance = OracleLarge::ORACLE_POINT_RIGHT,
+                                .targets = {&tile},
+                                .keepVisible = pets,
+                                .targetsTakeClicks = true}));
 
   tile.once(event::click, this, [this, used] {
     Oracle::removeOracle();
@@ -184,25 +188,26 @@ void Scripts::endWithNextAbility(Part next) {
 
 void Scripts::welcome() {
   const BattlePets team = screen_.battlePlayer().getAlivePets();
-  Oracle::showOracle(about({.text = WELCOME_WARRIOR_STEP_TEXT1,
-                            .stance = OracleLarge::ORACLE_POINT_LEFT,
-                            .cover = Lesson::DARK,
-                            .spokenOf = {team.begin(), team.end()},
-                            .onAnywhere = [this] { doForcedEnemyClick(); },
-                            .saysAnywhere = true}));
+  Oracle::showOracle(withNames({.text = WELCOME_WARRIOR_STEP_TEXT1,
+                                .stance = OracleLarge::ORACLE_POINT_LEFT,
+                                .cover = Lesson::DARK,
+                                .keepVisible = {team.begin(), team.end()},
+                                .onClickAnywhere = [this] { doForcedEnemyClick(); },
+                                .saysClickAnywhere = true}));
 }
 
 // Lets the player choose an enemy before they choose an ability.
 void Scripts::doForcedEnemyClick() {
-  if (!tile(1)) return;
+  const BattleAbilityTile* ability = tile(SECOND_ABILITY);
+  if (!ability) return;
   const BattlePets enemies =
-      screen_.plugin().getTargets(tile(0)->skillRef(), screen_.battlePlayer());
+      screen_.plugin().getTargets(tile(FIRST_ABILITY)->skillRef(), screen_.battlePlayer());
   if (enemies.empty()) return;
 
   screen_.clearCurrentTarget();
   constexpr bool canCancel = false;
   const auto window =
-      make<BattlePetSelectWindow>(screen_, tile(1)->petSkillRef(), enemies, canCancel);
+      make<BattlePetSelectWindow>(screen_, ability->petSkillRef(), enemies, canCancel);
   screen_.setSelectWindow(window);
   window->once(event::select, this, &Self::doTutorialOnAbilityPetSelected);
   DialogManager::showDialog(window);
@@ -212,18 +217,20 @@ void Scripts::doForcedEnemyClick() {
     Util::highlight(enemy);
     lesson.targets.push_back(&enemy->hitbox());
   }
-  Oracle::showOracle(about(lesson));
+  Oracle::showOracle(withNames(lesson));
 }
 
+// Called when the player has chosen an enemy. Asks for the attack.
 void Scripts::doTutorialOnAbilityPetSelected() {
-  BattlePetSelectWindow& window = *screen_.selectWindow();
-  for (const auto& pet : window.pets()) Util::disableHighlight(pet);
-  screen_.setCurrentTarget(window.selectedPet());
+  const Ref<BattlePetSelectWindow> window = screen_.selectWindow();
+  for (const auto& pet : window->pets()) Util::disableHighlight(pet);
+  screen_.setCurrentTarget(window->selectedPet());
   screen_.setSelectWindow(nullptr);
-  window.remove();
+  window->remove();
   Oracle::removeOracle();
 
-  if (tile(1)) askForAbility(WELCOME_WARRIOR_STEP_TEXT3, *tile(1), &Self::onFirstAttack);
+  if (BattleAbilityTile* ability = tile(SECOND_ABILITY))
+    askForAbility(WELCOME_WARRIOR_STEP_TEXT3, *ability, &Self::onFirstAttack);
 }
 
 // Asks the player to hold an ability of their second pet.
@@ -233,14 +240,15 @@ void Scripts::teachLongPress() {
   screen_.battlePlayer().setCurrentPet(second);
   screen_.plugin().doSendCurrentPet(*second);
 
-  BattleAbilityTile* ability = tile(1);
+  BattleAbilityTile* ability = tile(SECOND_ABILITY);
   if (!ability) return;
-  Oracle::showOracle(about({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_TEXT,
-                            .cover = Lesson::DARK,
-                            .alsoOffered = {ability},
-                            .onAnywhere = [] {},  // only closes the lesson
-                            .saysAnywhere = true,
-                            .targetsWork = true}));
+  const auto onlyCloseLesson = [] {};
+  Oracle::showOracle(withNames({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_TEXT,
+                                .cover = Lesson::DARK,
+                                .alsoHighlighted = {ability},
+                                .onClickAnywhere = onlyCloseLesson,
+                                .saysClickAnywhere = true,
+                                .targetsTakeClicks = true}));
   ability->once(event::select, this, [this] {
     Oracle::removeOracle();
     atPlayerTurn_ = &Self::teachCooldown;
@@ -248,15 +256,15 @@ void Scripts::teachLongPress() {
 }
 
 void Scripts::teachCooldown() {
-  if (!tile(1)) return;
-  Oracle::showSmallOracle(about({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_COOLDOWN_TEXT,
-                                 .cover = Lesson::OPEN,
-                                 .targets = {tile(1)}}));
+  if (!tile(SECOND_ABILITY)) return;
+  Oracle::showSmallOracle(withNames({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_COOLDOWN_TEXT,
+                                     .cover = Lesson::OPEN,
+                                     .targets = {tile(SECOND_ABILITY)}}));
   endWithNextAbility(&Self::onCooldownWelcomeWarrior2);
 }
 
 void Scripts::onCooldownWelcomeWarrior2() {
-  Oracle::showSmallOracle(about(
+  Oracle::showSmallOracle(withNames(
       {.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_AFTER_COOLDOWN_TEXT, .cover = Lesson::OPEN}));
   callOnPlayerTurn(&Self::doCooldownWelcomeWarriorComplete);
 }
@@ -264,29 +272,30 @@ void Scripts::onCooldownWelcomeWarrior2() {
 // The second battle
 
 void Scripts::onStrengthsAndWeaknesses() {
-  if (!tile(0)) return onAttackOver();
-  askForAbility(WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT1, *tile(0), &Self::awaitEndOfAttack);
+  if (!tile(FIRST_ABILITY)) return onAttackOver();
+  askForAbility(WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT1, *tile(FIRST_ABILITY),
+                &Self::awaitEndOfAttack);
 }
 
 // Continues on the next turn of either side. If the player has attacked, blocks input until then.
 void Scripts::awaitEndOfAttack() {
   if (screen_.plugin().waitingForMessage())
-    Oracle::showOracle({.cover = Lesson::CLEAR, .over = this});
+    Oracle::showOracle({.cover = Lesson::CLEAR, .subject = this});
   atPlayerTurn_ = atOpponentTurn_ = &Self::onAttackOver;
 }
 
 void Scripts::onAttackOver() {
   atPlayerTurn_ = atOpponentTurn_ = nullptr;
   Oracle::removeOracle();
-  report(MAIN, Rail::WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_STEP_ID);
+  report(MAIN_RAIL, Rail::WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_STEP_ID);
 }
 
 void Scripts::pointAtChart() {
-  Oracle::showOracle(about({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT2,
-                            .stance = OracleLarge::ORACLE_STAND_MIRRORED,
-                            .cover = Lesson::DARK,
-                            .targets = {&screen_.child("modifiersBtn")},
-                            .onTarget = [this] { openChart(); }}));
+  Oracle::showOracle(withNames({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT2,
+                                .stance = OracleLarge::ORACLE_STAND_MIRRORED,
+                                .cover = Lesson::DARK,
+                                .targets = {&screen_.child("modifiersBtn")},
+                                .onClickTarget = [this] { openChart(); }}));
   GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_OPEN_WHEEL);
 }
 
@@ -301,7 +310,7 @@ void Scripts::openChart() {
 
 void Scripts::onChartClosed() {
   Oracle::showSmallOracle(
-      about({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT3, .cover = Lesson::OPEN}));
+      withNames({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT3, .cover = Lesson::OPEN}));
   callOnPlayerTurn(&Self::explainElementIcons);
 }
 
@@ -312,11 +321,11 @@ void Scripts::explainElementIcons() {
     return;
   }
 
-  Oracle::showOracle(
-      about({.text = WELCOME_WARRIOR_ELEMENTAL_WHEEL_TEXT1,
-             .targets = enemyElementIcons(),
-             .onAnywhere = [] { report(MAIN, Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID); },
-             .saysAnywhere = true}));
+  Oracle::showOracle(withNames(
+      {.text = WELCOME_WARRIOR_ELEMENTAL_WHEEL_TEXT1,
+       .targets = enemyElementIcons(),
+       .onClickAnywhere = [] { report(MAIN_RAIL, Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID); },
+       .saysClickAnywhere = true}));
 }
 
 // Returns the visible element icons on the status bars of all enemies.
@@ -334,13 +343,14 @@ Lesson::Objects Scripts::enemyElementIcons() const {
 // The third battle
 
 void Scripts::doShowOracleBattle3WaveTutorial() {
-  Oracle::showOracle(about({.text = BATTLE_3_WAVES_TEXT1,
-                            .stance = OracleLarge::ORACLE_POINT_RIGHT,
-                            .cover = Lesson::DARK,
-                            .targets = {&screen_.child("containerBottomRight")},
-                            .spokenOf = {&screen_.child("waveNumberTxt")},
-                            .onAnywhere = [] { report(MAIN, Rail::BATTLE_3_WAVES_STEP_ID); },
-                            .saysAnywhere = true}));
+  Oracle::showOracle(
+      withNames({.text = BATTLE_3_WAVES_TEXT1,
+                 .stance = OracleLarge::ORACLE_POINT_RIGHT,
+                 .cover = Lesson::DARK,
+                 .targets = {&screen_.child("containerBottomRight")},
+                 .keepVisible = {&screen_.child("waveNumberTxt")},
+                 .onClickAnywhere = [] { report(MAIN_RAIL, Rail::BATTLE_3_WAVES_STEP_ID); },
+                 .saysClickAnywhere = true}));
 }
 
 // Loading and registering the steps
@@ -356,7 +366,8 @@ void loadBattleScreen(int node) {
   openStarterZone();
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
   if (!window) return;
-  ZoneNodeTile* tile = window->currentPanel().getZoneNodeTileByID(node - 1);
+  const int index = node - 1;  // despite its name, the next function doesn't take an id
+  ZoneNodeTile* tile = window->currentPanel().getZoneNodeTileByID(index);
   if (tile) tile->enterBattle();
 }
 
@@ -375,19 +386,22 @@ struct BattleStep {
   bool cleansUp = false;  // whether the end of the step removes the lessons
 };
 
+void runStep(const BattleStep& step, BattleScreen& screen) {
+  // The next step must start on this screen, too. Steps on the map therefore wait until the battle
+  // has closed.
+  rails().getRail(MAIN_RAIL)->setLastScreen(&screen);
+  std::invoke(step.run, Scripts::of(screen));
+}
+
 void registerStep(const BattleStep& step) {
   const auto load = [step] { loadBattleScreen(step.node); };
-  const auto run = [step](BattleScreen* screen) {
-    // Don't start any steps on the map until the battle has closed.
-    rails().getRail(MAIN)->setLastScreen(screen);
-    std::invoke(step.run, Scripts::of(*screen));
-  };
+  const auto run = [step](BattleScreen* screen) { runStep(step, *screen); };
   std::function<void(BattleScreen*)> cleanUp;
   if (step.cleansUp) cleanUp = cleanUpBattleScreenTutorial;
 
   TutorialAction action = TutorialAction::on<BattleScreen>(load, run, cleanUp);
   action.find = [] { return menu().battleScreen(); };
-  Rail::setAction(MAIN, step.id, action);
+  Rail::setAction(MAIN_RAIL, step.id, action);
 }
 
 const AtStartup registration([] {

@@ -51,7 +51,8 @@ constexpr int FIRST_JOB = 1;
 // The button of the quest window that the player should click.
 enum class QuestButton { GO_NOW, CLOSE };
 
-// Lets the player click only one button of the quest window.
+// Lets the player click only one button of the quest window. Either button only closes the window,
+// because the next step shows the player where to go.
 void pointAtQuestButton(RevampedQuestWindow& window, QuestButton button) {
   DisplayObject& goNow = window.jobWindow().gotoButton();
   const bool canGo = goNow.visible() && goNow.parent()->visible();
@@ -64,11 +65,11 @@ void pointAtQuestButton(RevampedQuestWindow& window, QuestButton button) {
   };
   Oracle::showOracle({.cover = Lesson::CLEAR,
                       .targets = {pointsAtGoNow ? &goNow : &window.closeBtn()},
-                      .onTarget = closeWindow});
+                      .onClickTarget = closeWindow});
 }
 
-// Opens the quest window and calls `then` when it has closed. `job` is the quest to show, or 0 to
-// let the window choose one.
+// Opens the quest window and calls `then` when it has closed. Does nothing if it can't open. `job`
+// is the quest to show, or 0 to let the window choose one.
 void showQuest(int job, QuestButton button, std::function<void()> then) {
   HomePageQuestButton::openQuests(job);
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
@@ -82,7 +83,7 @@ void showQuest(int job, QuestButton button, std::function<void()> then) {
 void onTutorialClick() {
   AudioManager::playClick();
   showQuest(FIRST_JOB, QuestButton::GO_NOW,
-            [] { reportAndWait(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
+            [] { reportAndWait(MAIN_RAIL, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
 }
 
 void doQuestProfileClick(ZonePage*) {
@@ -90,19 +91,19 @@ void doQuestProfileClick(ZonePage*) {
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
                       .cover = Lesson::DARK,
                       .targets = {menu().questButton()},
-                      .onTarget = onTutorialClick});
+                      .onClickTarget = onTutorialClick});
 }
 
 void doAfterZuvudaGoto(ZonePage*) {
   constexpr int anyJob = 0;
   showQuest(anyJob, QuestButton::GO_NOW,
-            [] { reportAndWait(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID); });
+            [] { reportAndWait(MAIN_RAIL, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID); });
 }
 
 // Battles
 
 // Scrolls to the last unlocked node and returns it, or null if no zone window is open.
-ZoneNodeTile* nextNode() {
+ZoneNodeTile* revealLastOpenNode() {
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
   if (!window) return nullptr;
 
@@ -114,7 +115,7 @@ ZoneNodeTile* nextNode() {
 // Asks the player to click the next battle, and calls `enter` after the click.
 void askForBattle(const char* text, void (*enter)(ZoneNodeTile&)) {
   openStarterZone();
-  ZoneNodeTile* tile = nextNode();
+  ZoneNodeTile* tile = revealLastOpenNode();
   if (!tile) return;
 
   const auto onClick = [tile, enter] {
@@ -124,11 +125,11 @@ void askForBattle(const char* text, void (*enter)(ZoneNodeTile&)) {
   Oracle::showOracle({.text = text,
                       .stance = OracleLarge::ORACLE_POINT_RIGHT,
                       .targets = {&tile->battleBtn()},
-                      .onTarget = onClick});
+                      .onClickTarget = onClick});
 }
 
 void onClickTutorial(ZoneNodeTile& tile) {
-  report(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID);
+  report(MAIN_RAIL, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID);
   tile.enterBattle();
 }
 
@@ -136,7 +137,7 @@ void doNodeSelection(ZonePage*) { askForBattle(FIRST_PRE_BATTLE_SELECT_TEXT, onC
 
 void onBattle3DialogClose(ZoneNodeTile& tile) {
   tile.enterBattle();
-  report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
+  report(MAIN_RAIL, Rail::CLICK_NODE_3_STEP_ID);
 }
 
 // Plays the battle's dialogue before the battle starts.
@@ -147,17 +148,18 @@ void onClickBattle3Node(ZoneNodeTile& tile) {
 }
 
 // Puts all of the player's pets into the team that attacks.
-void sendEverybodyToBattle() {
+void addAllPetsToTeam() {
   std::vector<int> everybody;
   for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
 
   const auto updateTeam = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); };
-  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody), &menu(), [] {},
+  const auto showNothing = [] {};
+  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody), &menu(), showNothing,
       {.loading = false, .apply = updateTeam});
 }
 
 void doClickNode3Battle(ZonePage*) {
-  sendEverybodyToBattle();
+  addAllPetsToTeam();
   askForBattle(CLICK_NODE_3_TEXT1, onClickBattle3Node);
 }
 
@@ -179,11 +181,11 @@ void askToClose(PetWindow& profile) {
   DisplayObject& close = profile.child("closeBtn");
   const auto onClose = [&close] {
     Util::click(&close);
-    reportAndWait(MAIN, Rail::DROSKAN_XP_STEP_ID);
+    reportAndWait(MAIN_RAIL, Rail::DROSKAN_XP_STEP_ID);
     GameAnalytics::trackOnce(TUTORIAL_ADD_XP);
   };
   showPetLesson(*profile.petData(),
-                {.text = DROSKAN_XP_TEXT4, .targets = {&close}, .onTarget = onClose});
+                {.text = DROSKAN_XP_TEXT4, .targets = {&close}, .onClickTarget = onClose});
 }
 
 // Asks the player to give experience to the pet in this window, and then to close the window.
@@ -198,7 +200,7 @@ void askForExperience(PetWindow& profile) {
   };
   showPetLesson(
       *profile.petData(),
-      {.text = DROSKAN_XP_TEXT3, .targets = {&give}, .onTarget = onGive, .fromLeft = true});
+      {.text = DROSKAN_XP_TEXT3, .targets = {&give}, .onClickTarget = onGive, .fromLeft = true});
 }
 
 void showProfile(const Ref<PetData>& pet) {
@@ -217,21 +219,25 @@ void onDrosksBtnClickTutorial(const Ref<PetData>& pet) {
   DroskTile* tile = roster->droskPanel().revealTile(pet->petID());
   if (!tile) return showProfile(pet);
 
-  showPetLesson(
-      *pet, {.text = DROSKAN_XP_TEXT2, .targets = {tile}, .onTarget = [pet] { showProfile(pet); }});
+  const auto onClick = [pet] { showProfile(pet); };
+  showPetLesson(*pet, {.text = DROSKAN_XP_TEXT2, .targets = {tile}, .onClickTarget = onClick});
 }
 
+// Puts the new pet into the team, and asks the player to open the list of pets.
 void doDroskanXP(ZonePage*) {
-  constexpr int slot = 2;
   const Ref<PetData> pet = player().getPetByID(DroskansPopupPanel::TUTORIAL_PET_ID_IN_PETBOOK);
-  if (!pet) return report(MAIN, Rail::DROSKAN_XP_STEP_ID);
+  if (!pet) {
+    report(MAIN_RAIL, Rail::DROSKAN_XP_STEP_ID);  // skips the lesson
+    return;
+  }
 
-  player().getTeam(PetTeam::TYPE_ATTACK)->addPetToSlot(pet->uid(), slot);
+  constexpr int thirdSlot = 2;
+  player().getTeam(PetTeam::TYPE_ATTACK)->addPetToSlot(pet->uid(), thirdSlot);
   Oracle::showOracle({.text = DROSKAN_XP_TEXT1,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
                       .cover = Lesson::DARK,
                       .targets = {&menu().drosksButton()},
-                      .onTarget = [pet] { onDrosksBtnClickTutorial(pet); }});
+                      .onClickTarget = [pet] { onDrosksBtnClickTutorial(pet); }});
 }
 
 // Returning to the home page
@@ -242,7 +248,7 @@ void askToGoHome() {
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .cover = Lesson::DARK,
                       .targets = {&menu().backBtn()},
-                      .onTarget = [] {
+                      .onClickTarget = [] {
                         menu().onBack();  // this also reports the step
                         menu().backBtn().setVisible(false);
                       }});
@@ -261,7 +267,7 @@ void onClickCloseBattle3Quest() { player().dispatch(TutorialEvent::TUTORIAL_GO_T
 void setUpGoToShop() {
   if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
   showQuest(SUMMON_JOB, QuestButton::CLOSE, onClickCloseBattle3Quest);
-  reportAndWait(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
+  reportAndWait(SECOND_RAIL, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
 }
 
 void onCollectBattle3Quest() {
@@ -273,7 +279,7 @@ void doCollectBattle3Quest(ZonePage*) {
   menu().clearZoneWindow();
   Oracle::showOracle({.cover = Lesson::DARK,
                       .targets = {menu().questButton()},
-                      .onTarget = onCollectBattle3Quest});
+                      .onClickTarget = onCollectBattle3Quest});
 }
 
 // Loading and registering the steps
@@ -300,23 +306,24 @@ void remindOfBattle() {
   if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
 }
 
-// Asks the player to drag their new pet into the team.
+// Asks the player to drag their new pet into the team. The lesson ends when they click a slot, even
+// without a pet.
 void askForNewPet(RevampedPreBattleSelectWindow& window, PetPortrait& newPet) {
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
                 .mappings = {{"drosk_name", newPet.petData()->petRef()->name()}},
                 .cover = Lesson::OPEN,
                 .targets = {&newPet},
-                .over = &window};
+                .subject = &window};
   for (const auto& slot : window.pbsContent().mainPetTiles()) {
-    lesson.alsoOffered.push_back(slot);
+    lesson.alsoHighlighted.push_back(slot);
     slot->once(event::click, &window, endTeamLesson);
   }
   // The large guide would hide the buttons that the player needs.
   Oracle::showSmallOracle(lesson);
 }
 
-// Shows the last lesson in the team editor of the fourth battle. The editor reports the step
-// itself.
+// Shows the last lesson in the team editor of the fourth battle. The editor completes the
+// tutorial's last step when the player changes the team.
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
   window.once(event::close, &window, endTeamLesson);
   window.once(event::close, &menu(), [] { Loop::nextFrame(&menu(), remindOfBattle); });
@@ -339,8 +346,10 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(window);
   const bool isFourthBattle = node.id() == Rail::BATTLE_FOUR;
 
-  // The first battles use the current team, so start the fight without showing the editor.
-  if (!isFourthBattle && !rails().isRailCompleted(MAIN)) {
+  // The first battles use the current team, so press the editor's fight button without showing the
+  // editor.
+  const bool startsAtOnce = !isFourthBattle && !rails().isRailCompleted(MAIN_RAIL);
+  if (startsAtOnce) {
     Util::click(&editor.pbsContent().fightIcon());
     return false;
   }
@@ -350,26 +359,28 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   return true;
 }
 
+// Registers a step that `run` starts on the map. `load` takes the player there after a log-in.
+void addStep(int rail, int step, void (*run)(ZonePage*), void (*load)() = loadMap) {
+  Rail::setAction(rail, step, TutorialAction::on<ZonePage>(load, run));
+}
+
 const AtStartup registration([] {
   ZoneNodeTile::openInTutorial = openTeamEditor;
 
-  const auto add = [](int rail, int step, void (*run)(ZonePage*), void (*load)() = loadMap) {
-    Rail::setAction(rail, step, TutorialAction::on<ZonePage>(load, run));
-  };
-  add(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, doQuestProfileClick, loadStarterZone);
-  add(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID, doNodeSelection);
-  add(MAIN, Rail::DROSKAN_XP_STEP_ID, doDroskanXP);
-  add(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, doAfterZuvudaGoto);
-  add(MAIN, Rail::CLICK_NODE_3_STEP_ID, doClickNode3Battle);
-  add(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, doCollectBattle3Quest);
-  add(BATTLE_THREE, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial);
-  add(BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection);
+  addStep(MAIN_RAIL, Rail::QUEST_PROFILE_CLICK_STEP_ID, doQuestProfileClick, loadStarterZone);
+  addStep(MAIN_RAIL, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID, doNodeSelection);
+  addStep(MAIN_RAIL, Rail::DROSKAN_XP_STEP_ID, doDroskanXP);
+  addStep(MAIN_RAIL, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, doAfterZuvudaGoto);
+  addStep(MAIN_RAIL, Rail::CLICK_NODE_3_STEP_ID, doClickNode3Battle);
+  addStep(SECOND_RAIL, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, doCollectBattle3Quest);
+  addStep(SECOND_RAIL, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial);
+  addStep(SECOND_RAIL, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection);
 });
 
 }  // namespace
 
 void Steps::pointAtNextBattle() {
-  if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
+  if (ZoneNodeTile* node = revealLastOpenNode()) return Oracle::pointAt(node->battleBtn());
 
   // If no zone window is open, wait until the player opens one by clicking the map.
   Page* map = menu().getPage(Page::PAGE_QUEST);

@@ -46,7 +46,7 @@ HomePage* homePage() { return dynamic_cast<HomePage*>(menu().getPage(Page::PAGE_
 
 void onCampaignPageButtonSelect() {
   AudioManager::playClick();
-  report(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID);
+  report(SECOND_RAIL, Rail::CAMPAIGN_CLICK_STEP_ID);
   menu().setPage(Page::PAGE_QUEST);
   pointAtNextBattle();
 }
@@ -55,8 +55,8 @@ void doCampaignClickTutorial(HomePage* home) {
   Oracle::showOracle({.text = CAMPAIGN_CLICK_TEXT1,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
                       .targets = {&home->storyBtn().child("sign")},
-                      .alsoOffered = {&home->storyBtn()},
-                      .onAnywhere = onCampaignPageButtonSelect});
+                      .alsoHighlighted = {&home->storyBtn()},
+                      .onClickAnywhere = onCampaignPageButtonSelect});
 }
 
 // Steps of the free summon, in reverse order
@@ -94,7 +94,8 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
 void revealPet(const Ref<PetData>& pet) {
   const auto page = make<RevampedShopItemsRecievedPage>(ItemList{pet});
   RevampedShopItemsRecievedPage& reveal = *page;
-  // Let the player break the crystal by clicking anywhere.
+  // Replace the page's own buttons, so that a click anywhere only breaks the crystal. It still
+  // breaks by itself if the player doesn't click.
   reveal.removeEventListeners(RevampedShopItemsRecievedPage::KEEP_AUTO_OPEN);
   reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
   DialogManager::showDialog(page);
@@ -104,7 +105,7 @@ void revealPet(const Ref<PetData>& pet) {
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .cover = Lesson::CLEAR,
                       .targets = {&reveal.continueBtn()},
-                      .onTarget = [&reveal] { acceptPet(reveal); },
+                      .onClickTarget = [&reveal] { acceptPet(reveal); },
                       .fromLeft = true});
 }
 
@@ -116,7 +117,7 @@ void renewShop() {
 }
 
 void onSummoned(DALCEvent& reply) {
-  report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+  report(SECOND_RAIL, Rail::SHOP_CLICK_STEP_ID);
   renewShop();
 
   const Ref<PetData> pet =
@@ -131,7 +132,7 @@ void onSummoned(DALCEvent& reply) {
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
   const bool ownsPet = reply.error() == ErrorCode::PET_OWNED;
-  if (ownsPet) report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+  if (ownsPet) report(SECOND_RAIL, Rail::SHOP_CLICK_STEP_ID);
 
   const auto proceed = [ownsPet] {
     if (ownsPet)
@@ -154,8 +155,9 @@ void summon() {
 
 // Returns an offer that is only for display. The server doesn't know about it.
 Record<BundleRef> firstOffer() {
-  pugi::xml_document items;
-  for (int pet : {14, 22, 23, 24, 25, 27, 28, 29}) {
+  constexpr int possiblePets[] = {14, 22, 23, 24, 25, 27, 28, 29};
+  pugi::xml_document items;  // the contents of a bundle can only be read from XML
+  for (int pet : possiblePets) {
     pugi::xml_node item = items.append_child("item");
     item.append_attribute("id") = pet;
     item.append_attribute("type") = "pet";
@@ -180,13 +182,13 @@ Record<BundleRef> firstOffer() {
 void showOffer() {
   AudioManager::playClick();
   const auto popup = make<RevampedGrabbagPopup>(make<RevampedShopTile>(firstOffer()));
-  popup->removeEventListeners();
+  popup->removeEventListeners();  // its buttons must not buy this offer, which doesn't exist
   Price::free().writeOn(popup->oneSummon());
   DialogManager::showDialog(popup);
   Oracle::showOracle({.text = SHOP_CLICK_TEXT4,
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .targets = {&popup->oneSummon()},
-                      .onTarget = summon,
+                      .onClickTarget = summon,
                       .fromLeft = true});
   GameAnalytics::trackOnce(TUTORIAL_BAG_SELECT);
 }
@@ -202,13 +204,13 @@ void showSummons(RevampedShopPage& shop) {
   Oracle::showOracle({.text = SHOP_CLICK_TEXT3,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
                       .targets = {tile},
-                      .onTarget = showOffer});
+                      .onClickTarget = showOffer});
 }
 
 void onShopLoadedTutorial(RevampedShopPage& shop) {
   Oracle::showOracle({.text = SHOP_CLICK_TEXT2,
                       .targets = {&shop.summonsBtn()},
-                      .onTarget = [&shop] { showSummons(shop); }});
+                      .onClickTarget = [&shop] { showSummons(shop); }});
 }
 
 // Starts the lessons about the free first summon. The shop page must be open.
@@ -228,7 +230,7 @@ void onTutorialShopPageButtonClick() {
 void doShopClickTutorial(HomePage* home) {
   Oracle::showOracle({.text = SHOP_CLICK_TEXT1,
                       .targets = {&home->shopBtn()},
-                      .onAnywhere = onTutorialShopPageButtonClick});
+                      .onClickAnywhere = onTutorialShopPageButtonClick});
 }
 
 void loadShopClickTutorial() {
@@ -243,9 +245,9 @@ void loadCampaignClickTutorial() {
 
 const AtStartup registration([] {
   MenuOpeners::get().firstSummon = showRavadazoPopup;
-  Rail::setAction(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID,
+  Rail::setAction(SECOND_RAIL, Rail::SHOP_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadShopClickTutorial, doShopClickTutorial));
-  Rail::setAction(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID,
+  Rail::setAction(SECOND_RAIL, Rail::CAMPAIGN_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadCampaignClickTutorial, doCampaignClickTutorial));
 });
 

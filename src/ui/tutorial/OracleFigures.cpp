@@ -23,11 +23,12 @@ void OracleBase::setDialog(const std::string& link, const Mappings& mappings) {
 
 void OracleBase::setChatBubbleText(const std::string& words) {
   stuffToSay_ = words;
-  const std::string text = Util::parseString(stuffToSay_, nullptr, Util::Ground::light);
-  if (text == stuffToSay_ && text.find("<p>") == text.npos)
-    chatBubbleText().setText(text);
-  else
+  const std::string text = Util::parseString(words, nullptr, Util::Ground::light);
+  const bool isMarkup = text != words || text.find("<p>") != text.npos;
+  if (isMarkup)
     chatBubbleText().setHtmlText(text);
+  else
+    chatBubbleText().setText(text);
   fitBubble();
 }
 
@@ -51,18 +52,19 @@ OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings&
 // Enlarges the bubble upwards to fit its text, and moves the guide's name with it.
 void OracleLarge::fitBubble() {
   TextField& text = chatBubbleText();
+  DisplayObject& body = chatBubble().child("body");
+  DisplayObject& plate = chatBubble().child("plate");  // shows the guide's name
   constexpr double padding = 6;
   const double growth = text.textHeight() + padding - text.height();
-  for (const char* name : {"speechTxt", "body", "plate"}) {
-    DisplayObject& part = chatBubble().child(name);
-    part.setY(part.y() - growth);
-  }
-  DisplayObject& body = chatBubble().child("body");
-  text.setHeight(text.height() + growth);
-  body.setHeight(body.height() + growth);
 
-  raiseBubble(0);
-  const DisplayObject& plate = chatBubble().child("plate");  // shows the guide's name
+  text.setY(text.y() - growth);
+  text.setHeight(text.height() + growth);
+  body.setY(body.y() - growth);
+  body.setHeight(body.height() + growth);
+  plate.setY(plate.y() - growth);
+
+  constexpr double notRaised = 0;
+  raiseBubble(notRaised);
   bubbleAtRest_ = body.bounds(this).united(plate.bounds(this));
 }
 
@@ -100,10 +102,10 @@ void OracleSmall::fitBubble() {
 
 void OracleSmall::tweenIn() { Util::tweenIn(this); }
 
-HelperArrow::HelperArrow(double tweenYDist, double rest) {
+HelperArrow::HelperArrow(double tweenYDist, double lowestY) {
   Art::fill(*this, "HelperArrow");
   Util::disableInput(this);
   DisplayObject& arrow = child("arrow");
-  arrow.setY(rest - tweenYDist);
-  animate(&arrow, 1, {.y = rest}, {.reverse = true});
+  arrow.setY(lowestY - tweenYDist);
+  animate(&arrow, 1, {.y = lowestY}, {.reverse = true});
 }

@@ -74,5 +74,5 @@ class OracleSmall : public OracleBase {
 // An arrow that bobs above its origin and points down at it.
 class HelperArrow : public GameSprite {
  public:
-  explicit HelperArrow(double tweenYDist = 20, double rest = -5);
+  explicit HelperArrow(double tweenYDist = 20, double lowestY = -5);
 };

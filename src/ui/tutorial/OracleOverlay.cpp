@@ -121,12 +121,12 @@ Weak<OracleHolder>& lastOracleHolder() {
 
 OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
     : lesson_(std::move(lesson)),
-      subject_(lesson_.over ? lesson_.over : lesson_.targets.at(0)),
+      subject_(lesson_.subject ? lesson_.subject : lesson_.targets.at(0)),
       oracle_(figure) {
   addCover();
   addObjects();
   if (oracle_) add(oracle_);
-  if (lesson_.saysAnywhere) addPrompt();
+  if (lesson_.saysClickAnywhere) addPrompt();
 
   canDoBack = false;  // the back key must not skip a lesson
   on(event::click, this, &OracleHolder::onClick);
@@ -157,9 +157,9 @@ void OracleHolder::addCover() {
 
 // Shows all objects of the lesson above the cover, and arrows at its targets.
 void OracleHolder::addObjects() {
-  for (DisplayObject* object : lesson_.alsoOffered) addClickable(*object);
+  for (DisplayObject* object : lesson_.alsoHighlighted) addClickable(*object);
 
-  for (DisplayObject* object : lesson_.spokenOf) {
+  for (DisplayObject* object : lesson_.keepVisible) {
     Lifted& lifted = addLifted(*object);
     Util::disableInput(&lifted);
     explained_.push_back(&lifted);
@@ -306,19 +306,19 @@ DisplayObject* OracleHolder::pointerTarget(Point local) {
 
   DisplayObject* target = GameSprite::pointerTarget(local);
   const bool isLifted = dynamic_cast<Lifted*>(target) != nullptr;
-  return isLifted && lesson_.targetsWork ? nullptr : target;
+  return isLifted && lesson_.targetsTakeClicks ? nullptr : target;
 }
 
 void OracleHolder::onClick(Event& click) {
   if (!Util::isShown(subject_.get())) return;
 
   const bool hitsObject = dynamic_cast<Lifted*>(click.target) != nullptr;
-  if (hitsObject && lesson_.onTarget) return finishWith(lesson_.onTarget);
+  if (hitsObject && lesson_.onClickTarget) return finishWith(lesson_.onClickTarget);
 
   // Ignore a click that was meant for what the lesson now covers, such as the second half of a
   // double click. Otherwise, the player would miss the lesson.
   const bool isNoticed = Loop::now() - shownAt_ >= TIME_TO_NOTICE;
-  if (lesson_.onAnywhere && isNoticed) finishWith(lesson_.onAnywhere);
+  if (lesson_.onClickAnywhere && isNoticed) finishWith(lesson_.onClickAnywhere);
 }
 
 // Takes a copy of the function, because finish() may delete the lesson.

@@ -13,18 +13,19 @@ struct Lesson {
   OracleLarge::Stance stance = OracleLarge::ORACLE_STAND;
   Cover cover = SIDE;
 
-  Objects targets{};              // shown above the cover with a glow and an arrow
-  Objects alsoOffered{};          // shown above the cover with a glow
-  Objects spokenOf{};             // shown above the cover, and never hidden by the large bubble
-  DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
+  Objects targets{};                 // shown above the cover with a glow and an arrow
+  Objects alsoHighlighted{};         // shown above the cover with a glow
+  Objects keepVisible{};             // shown above the cover, and never hidden by the large bubble
+  DisplayObject* subject = nullptr;  // what the lesson is about, by default the first target
 
-  // `onTarget` is called when the player clicks a glowing object, and `onAnywhere` when they click
-  // anything else. Both clicks end the lesson. Without `onTarget`, clicks on glowing objects call
-  // `onAnywhere` too. Without `onAnywhere`, all other clicks are ignored.
-  std::function<void()> onTarget{}, onAnywhere{};
-  bool saysAnywhere = false;  // shows "Click anywhere to continue"
-  bool targetsWork = false;   // the targets handle input themselves
-  bool fromLeft = false;      // arrows point from the left instead of from above
+  // `onClickTarget` is called when the player clicks a glowing object, and `onClickAnywhere` when
+  // they click anything else. Both clicks end the lesson. Without `onClickTarget`, clicks on
+  // glowing objects call `onClickAnywhere` too. Without `onClickAnywhere`, all other clicks are
+  // ignored.
+  std::function<void()> onClickTarget{}, onClickAnywhere{};
+  bool saysClickAnywhere = false;  // shows "Click anywhere to continue"
+  bool targetsTakeClicks = false;  // the targets handle input themselves
+  bool fromLeft = false;           // arrows point from the left instead of from above
 };
 
 // Shows the guide above all other windows, with one lesson at a time. A lesson is hidden while its

@@ -66,7 +66,7 @@ void onReportFailed(int error, const Object* owner, std::function<void()> again)
 // Returns true for the message that confirms the end of the first part of the tutorial.
 bool endsFirstRail(const ServerObject& message) {
   return message.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
-         message.getInteger(EsConstants::RAIL_ID, 0) == MAIN;
+         message.getInteger(EsConstants::RAIL_ID, 0) == MAIN_RAIL;
 }
 
 // Starts the second part of the tutorial when the server confirms the end of the first one, unless
@@ -86,7 +86,8 @@ bool isHomeAfterTutorial(const MenuScreen& screen) {
 
 // Shows the sign-in reward when the player first returns to the home page after the tutorial.
 void awaitTutorialEnd(MenuScreen& screen) {
-  const auto greeted = std::make_shared<bool>(false);  // shared by both listeners
+  // Both listeners share this flag, because the player may come home from a page or from a battle.
+  const auto greeted = std::make_shared<bool>(false);
   const auto greetOnce = [&screen, greeted] {
     if (*greeted || !isHomeAfterTutorial(screen)) return;
     *greeted = true;
@@ -98,7 +99,7 @@ void awaitTutorialEnd(MenuScreen& screen) {
 }
 
 void registerStoryStep() {
-  TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
+  TutorialRail::setAction(MAIN_RAIL, TutorialRail::STORY_PANEL_STEP_ID,
                           TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,
                                                           DialogPopup::doStoryStep));
 }
@@ -107,7 +108,7 @@ void registerNameStep() {
   TutorialAction action = TutorialAction::on<MenuScreen>(
       MenuScreen::createNamePopup, [](MenuScreen*) { MenuScreen::createNamePopup(); });
   action.find = MenuScreen::current;
-  TutorialRail::setAction(MAIN, TutorialRail::NAME_PANEL_STEP_ID, action);
+  TutorialRail::setAction(MAIN_RAIL, TutorialRail::NAME_PANEL_STEP_ID, action);
 }
 
 void onMenuCreated(MenuScreen& screen) {

@@ -9,8 +9,8 @@ class MenuScreen;
 // HomeSteps.cpp.
 namespace Steps {
 
-constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
-              BATTLE_THREE = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
+constexpr int MAIN_RAIL = TutorialRailManager::TUTORIAL_RAIL,
+              SECOND_RAIL = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
 constexpr int SUMMON_JOB = 4;  // the quest that the free summon completes
 
 MenuScreen& menu();

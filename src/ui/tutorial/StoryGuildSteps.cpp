@@ -79,10 +79,10 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
   const bool isBubbleLeft = building.x() > 0;
   Oracle::showFigure(
       {.stance = isBubbleLeft ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED,
-       .spokenOf = {&building},
-       .over = &building,
-       .onAnywhere = then,
-       .saysAnywhere = true},
+       .keepVisible = {&building},
+       .subject = &building,
+       .onClickAnywhere = then,
+       .saysClickAnywhere = true},
       bubble);
 
   Util::highlight(&building);
@@ -94,16 +94,17 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
 int welcomeTextsSaid = 0;
 const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 
-// Shows the next welcome message, and reports the step after the last one.
+// Shows the next welcome message. Each click shows another one, and the last click reports the
+// step.
 void sayWelcome(RevampedGuildPage* page) {
   constexpr int texts = 3;
   ++welcomeTextsSaid;
   if (welcomeTextsSaid > texts) return report(WELCOME);
 
   Oracle::showOracle({.text = "tutorial_story_guild_welcome_" + std::to_string(welcomeTextsSaid),
-                      .over = page,
-                      .onAnywhere = [page] { sayWelcome(page); },
-                      .saysAnywhere = true});
+                      .subject = page,
+                      .onClickAnywhere = [page] { sayWelcome(page); },
+                      .saysClickAnywhere = true});
 }
 
 void injectWelcomeGuild(RevampedGuildPage* page) {
@@ -123,8 +124,8 @@ void injectExpiresSoonNotification(RevampedGuildPage* page) {
   };
   Oracle::showOracle({.text = "tutorial_story_guild_time_running_out",
                       .targets = {countdown},
-                      .onTarget = joinGuild,
-                      .onAnywhere = markAsRead});
+                      .onClickTarget = joinGuild,
+                      .onClickAnywhere = markAsRead});
 }
 
 void injectExpiredNotification(RevampedGuildPage* page) {
@@ -134,26 +135,35 @@ void injectExpiredNotification(RevampedGuildPage* page) {
     report(EXPIRED);
     report(EXPIRES_SOON);
   };
+  DisplayObject* subject = page->blockingWindow();
+  if (!subject) subject = page;
   Oracle::showOracle({.text = "tutorial_story_guild_times_up",
-                      .over = page->blockingWindow() ? page->blockingWindow() : page,
-                      .onAnywhere = reportSteps,
-                      .saysAnywhere = true});
+                      .subject = subject,
+                      .onClickAnywhere = reportSteps,
+                      .saysClickAnywhere = true});
 }
 
-// Lets the guide introduce the building when it is first clicked, and then opens it.
+// Highlights the building and shows what the guide says about it. The building opens when the
+// player has clicked once more.
+void introduce(GuildBuilding& building, const Introduction& introduction) {
+  const auto open = [&building] { building.onClick(); };
+  makeGuildBuildingTutorialMessage(building, introduction.text, open);
+  report(introduction.step);
+}
+
+// Lets the first click on a building show its introduction. Later clicks open the building as
+// usual.
 void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
   GuildBuilding* building = page.building(introduction.building);
-  const auto introduce = [building, introduction] {
-    makeGuildBuildingTutorialMessage(*building, introduction.text,
-                                     [building] { building->onClick(); });
-    building->hitbox().on(event::click, building, &GuildBuilding::onClick);
-    report(introduction.step);
+  Sprite& hitbox = building->hitbox();
+  const auto onFirstClick = [building, &hitbox, introduction] {
+    introduce(*building, introduction);
+    hitbox.on(event::click, building, &GuildBuilding::onClick);
   };
 
-  Sprite& hitbox = building->hitbox();
   hitbox.off(event::click, building, &GuildBuilding::onClick);
   hitbox.off(event::click, rail());  // the page may have loaded before
-  hitbox.once(event::click, rail(), introduce);
+  hitbox.once(event::click, rail(), onFirstClick);
 }
 
 // Completes the steps about the story guild when the player has joined a real guild.
@@ -161,6 +171,10 @@ void onGuildChange() {
   if (!player().guildData()) return;
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   for (int step : {WELCOME, EXPIRED, EXPIRES_SOON}) report(step);
+}
+
+void removeLessonsForGuests() {
+  if (player().guildData()) Oracle::removeOracle();
 }
 
 // Starts all uncompleted steps. Called whenever the guild's page has loaded.
@@ -173,7 +187,7 @@ void loadGuildRail(RevampedGuildPage& page) {
   // Replace the listener of the previous visit.
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
-    if (player().guildData()) Oracle::removeOracle();  // these lessons are only for guests
+    removeLessonsForGuests();
     onGuildChange();
   });
   onGuildChange();  // the player may already have joined a guild
