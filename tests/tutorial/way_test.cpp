@@ -167,10 +167,14 @@ TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
 }
 
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
-  playThrough(WAY_HOME);
+  constexpr int summonedPet = 14;
+  winFirstBattles(3);
+  restartAfter(WAY_HOME);
   dropNextReply(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO);
+
   playThrough(ALL_STEPS, [&] { press("\"Reconnect\""); });
-  expectFinished();
+
+  EXPECT_TRUE(Character::current()->getPetByID(summonedPet));
 }
 
 // The first victory is followed by a conversation of the story, and then by a lesson on the map.
@@ -327,8 +331,9 @@ TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
 
 // The server refuses the summon if it has already given the pet.
 TEST_F(Newcomer, ContinuesWhenSummonGivesNoPet) {
-  playThrough(WAY_HOME);
+  winFirstBattles(3);
   account()["_gift"] = true;
+  restartAfter(WAY_HOME);
 
   playThrough(ALL_STEPS);
 
