@@ -7,26 +7,30 @@
 
 namespace {
 
-// Owns the pending request. Null unless the game is waiting for a battle to start.
-Ref<Object> pending;
-const bool registered = PlayerSession::onEnd([] { pending = nullptr; });
+// Exists while the game is waiting for a battle to start. Owns the request and its listeners, which
+// end with it.
+Ref<Object> pendingEntry;
+
+void stopWaiting() { pendingEntry = nullptr; }
+
+const bool registered = PlayerSession::onEnd(stopWaiting);
 
 }  // namespace
 
 void enterNodeBattle(const ZoneNodeRef& node) {
-  if (!MenuScreen::current() || pending) return;
+  const bool isWaiting = pendingEntry != nullptr;
+  if (!MenuScreen::current() || isWaiting) return;
 
-  pending = make<Object>();
-  // The battle may start before the answer to this request arrives.
-  GameDALC::once(GameDALCEvent::ENTER_BATTLE, pending, [] { pending = nullptr; });
+  pendingEntry = make<Object>();
+  // The battle may start before or after the answer to this request arrives.
+  GameDALC::once(GameDALCEvent::ENTER_BATTLE, pendingEntry, stopWaiting);
 
-  // The loading window stays open after the answer, until the battle starts.
+  const auto onAccepted = [](DALCEvent& reply) { creditRefills(reply.esob); };
   const auto onFailed = [](DALCEvent& reply) {
-    pending = nullptr;
+    stopWaiting();
     creditRefills(reply.esob);
   };
-  ask(GameDALC::doNodeBattle(node), pending, [] {},
-      {.keepLoading = true,
-       .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
-       .failed = onFailed});
+  const auto keepWaiting = [] {};  // the loading window stays open until the battle starts
+  ask(GameDALC::doNodeBattle(node), pendingEntry, keepWaiting,
+      {.keepLoading = true, .apply = onAccepted, .failed = onFailed});
 }

@@ -66,15 +66,14 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       difficulty_(zone_->getDifficulty(difficulty)),
       view_(Art::create("ZoneWindow")),
       shade_(Art::create("ZoneWindowShade")) {
-  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_STORY);
-  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_HARD);
-  addMissingProgress(*zone_, difficulty);
+  for (int type :
+       {int(ZoneDifficultyRef::TYPE_STORY), int(ZoneDifficultyRef::TYPE_HARD), difficulty})
+    addMissingProgress(*zone_, type);
   progress_ = player().zones()->getZoneData(zone_->id(), difficulty);
 
   fillView();
   setContent(view_);
-  addBG().detach();                  // don't block clicks on the map and the HUD
-  background().mouseEnabled = true;  // block clicks on buttons behind the window
+  letMapTakeClicks();
   Util::disableInput(shade_);
   insert(shade_, 0);
 
@@ -87,6 +86,12 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
 }
 
 RevampedZoneWindow::~RevampedZoneWindow() = default;
+
+// Lets the player click the map and the HUD beside the window, but not the buttons behind it.
+void RevampedZoneWindow::letMapTakeClicks() {
+  addBG().detach();  // addBG() returns the shade that the window already has
+  background().mouseEnabled = true;
+}
 
 void RevampedZoneWindow::fillView() {
   DisplayObject& list = view_->child("placeholderList");
@@ -109,15 +114,15 @@ void RevampedZoneWindow::fillView() {
 
 void RevampedZoneWindow::open(const Record<ZoneRef>& zone) {
   MenuScreen& menu = *MenuScreen::current();
-  const int difficulty = menu.zoneDifficultySelect().selected();
-  const auto nodes = zone ? zone->getDifficulty(difficulty) : nullptr;
-  if (!nodes) return;
+  const int type = menu.zoneDifficultySelect().selected();
+  const Record<ZoneDifficultyRef> difficulty = zone ? zone->getDifficulty(type) : nullptr;
+  if (!difficulty) return;
 
-  const bool isOpen = current() && current()->difficulty_ == nodes;
+  const bool isOpen = current() && current()->difficulty_ == difficulty;
   if (isOpen) return;
 
   menu.clearZoneWindow();
-  const auto window = make<RevampedZoneWindow>(zone, difficulty);
+  const auto window = make<RevampedZoneWindow>(zone, type);
   window->on(CharacterEvent::RESET_ZONE, &menu, [&menu] {
     if (Page* map = menu.getPage(Page::PAGE_QUEST)) map->update();
   });
@@ -176,14 +181,15 @@ void RevampedZoneWindow::askReset() {
 }
 
 void RevampedZoneWindow::reset() {
-  ask(CharacterDALC::doResetZone(*difficulty_), this,
-      [this] {
-        view_->child("resetBtn").setVisible(false);
-        update();
-        dispatch(CharacterEvent::RESET_ZONE);
-      },
-      {.apply = [progress = progress_](DALCEvent& reply) {
-        progress->setResetStamp(reply.esob.getNumber(EsConstants::ZONE_RESET_STAMP));
-        progress->clearNodes();
-      }});
+  // The progress must change even if this window has closed before the answer arrives.
+  const auto applyReset = [progress = progress_](DALCEvent& reply) {
+    progress->setResetStamp(reply.esob.getNumber(EsConstants::ZONE_RESET_STAMP));
+    progress->clearNodes();
+  };
+  const auto showReset = [this] {
+    view_->child("resetBtn").setVisible(false);
+    update();
+    dispatch(CharacterEvent::RESET_ZONE);
+  };
+  ask(CharacterDALC::doResetZone(*difficulty_), this, showReset, {.apply = applyReset});
 }

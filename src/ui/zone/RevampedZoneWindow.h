@@ -30,6 +30,7 @@ class RevampedZoneWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
+  void letMapTakeClicks();
   void fillView();
   void showDrops();
   void updateReset();

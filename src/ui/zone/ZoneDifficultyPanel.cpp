@@ -22,7 +22,7 @@ ZoneDifficultyPanel::ZoneDifficultyPanel(const ZoneDifficultyRef& difficulty, do
   list_->setEmptyText("There are no battles here.");
   list_->setRows(std::ssize(tiles_), tileAt, rowHeight);
   add(list_);
-  scrollToNode(lastOpenIndex() + 1);
+  scrollToLastNode();
 }
 
 ZoneDifficultyPanel::~ZoneDifficultyPanel() = default;
@@ -42,14 +42,20 @@ void ZoneDifficultyPanel::scrollToNode(int number, bool animated) {
   if (getZoneNodeTileByID(index)) list_->scrollTo(index, animated);
 }
 
+// Shows the last unlocked node, which is usually the next one to play.
+void ZoneDifficultyPanel::scrollToLastNode(bool animated) {
+  scrollToNode(lastOpenIndex() + 1, animated);
+}
+
 void ZoneDifficultyPanel::update() {
   for (const Ref<ZoneNodeTile>& tile : tiles_) {
     tile->update();
     tile->updateStars();
   }
 
+  // A completed zone has no next node to show.
   const Record<ZoneDifficultyRef> difficulty = ZoneBook::lookupDifficulty(zoneID_, type_);
   if (player().zones()->zoneIsCompleted(difficulty)) return;
   constexpr bool animated = true;
-  scrollToNode(lastOpenIndex() + 1, animated);
+  scrollToLastNode(animated);
 }

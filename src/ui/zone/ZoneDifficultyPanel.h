@@ -24,6 +24,7 @@ class ZoneDifficultyPanel : public GameSprite {
 
  private:
   int lastOpenIndex() const;
+  void scrollToLastNode(bool animated = false);
 
   const int zoneID_, type_;
   std::vector<Ref<ZoneNodeTile>> tiles_;

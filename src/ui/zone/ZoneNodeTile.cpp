@@ -115,15 +115,16 @@ void ZoneNodeTile::onClick() {
   AudioManager::playClick();
   player().setNodeID(node_->id());
 
-  const Ref<GameSprite> window = MenuOpeners::get().preBattle(node_);
+  const Ref<GameSprite> teamEditor = MenuOpeners::get().preBattle(node_);
   if (player().railManager()->tutorialComplete()) {
-    DialogManager::showDialog(window);
+    DialogManager::showDialog(teamEditor);
     return;
   }
 
-  // The first battles start without showing the editor. Keep it, because it requests the battle.
-  const bool isShown = openInTutorial(*node_, *window);
-  if (!isShown) unseenWindow_ = window;
+  // The first battles start without showing the editor. Keep it, because it has requested the
+  // battle and waits for the answer.
+  const bool isShown = openInTutorial(*node_, *teamEditor);
+  if (!isShown) unseenEditor_ = teamEditor;
 }
 
 void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

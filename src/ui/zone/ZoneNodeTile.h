@@ -33,6 +33,6 @@ class ZoneNodeTile : public GameSprite {
   const Record<ZoneNodeRef> node_;
   Sprite& container_;  // parts that are darkened if the node is locked
   Ref<GameSprite> enemies_;
-  Ref<GameSprite> unseenWindow_;  // team editor that starts a battle of the tutorial unseen
+  Ref<GameSprite> unseenEditor_;  // team editor that starts a battle of the tutorial unseen
   bool greyscaled_ = false;
 };

@@ -94,9 +94,11 @@ ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) showMap();
-  for (int id = 0; id < ZoneBook::size(); ++id) {
-    if (const Record<ZoneRef> zone = ZoneBook::lookup(id))
-      container_->addToLayer(tiles_.emplace_back(make<ZoneTile>(zone)), zone->layer());
+  for (const Record<ZoneRef>& zone : ZoneBook::records()) {
+    if (!zone) continue;  // some ids aren't in use
+    const auto tile = make<ZoneTile>(zone);
+    tiles_.push_back(tile);
+    container_->addToLayer(tile, zone->layer());
   }
   zoneCount_ = countCompletedZones();
 
@@ -108,7 +110,8 @@ void ZonePage::build() {
 
 void ZonePage::showMap() {
   // Keep the page only if the map has loaded. If it hasn't, the next visit tries again.
-  persistant_ = asset_->object();
+  const bool hasLoaded = asset_->object() != nullptr;
+  persistant_ = hasLoaded;
   Util::disableInput(asset_);
   container_->insert(asset_, 0);
 

@@ -37,19 +37,8 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
   name = "zone" + std::to_string(zone_->id());
   Art::fill(*this, "ZoneTile");
   setPosition(zone_->xPos(), zone_->yPos());
-
-  Sprite& marker = child<Sprite>("marker");
-  Util::setFittedText(marker.child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
-
-  TextField* resetTime = &marker.child<Sprite>("reset").child<TextField>("timerTxt");
-  countdown_ = make<CountDownTimer>(resetTime, Util::prettyTimeFormat);
-  countdown_->on(event::complete, this, [resetTime] { resetTime->setText("RESET READY"); });
-
-  if (overlay_) {
-    overlay_->name = "overlay";
-    overlay_->setPosition(-x(), -y());  // the overlay uses the coordinates of the world
-    insert(overlay_, 0);
-  }
+  fillMarker();
+  if (overlay_) addOverlay();
   whenLoaded(overlay_, this, [this] { child("loadingIcon").detach(); });
 
   // Only the hitbox receives clicks.
@@ -60,6 +49,23 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
 }
 
 ZoneTile::~ZoneTile() { countdown_->stop(); }
+
+// Shows the zone's name, and prepares the countdown to its next reset.
+void ZoneTile::fillMarker() {
+  Sprite& marker = child<Sprite>("marker");
+  Util::setFittedText(marker.child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
+
+  TextField* resetTime = &marker.child<Sprite>("reset").child<TextField>("timerTxt");
+  countdown_ = make<CountDownTimer>(resetTime, Util::prettyTimeFormat);
+  countdown_->on(event::complete, this, [resetTime] { resetTime->setText("RESET READY"); });
+}
+
+// Adds the picture that covers the zone while it is locked.
+void ZoneTile::addOverlay() {
+  overlay_->name = "overlay";
+  overlay_->setPosition(-x(), -y());  // the overlay uses the coordinates of the world
+  insert(overlay_, 0);
+}
 
 void ZoneTile::addHitbox() {
   Sprite& hitbox = add(make<Sprite>());
@@ -72,7 +78,7 @@ void ZoneTile::addHitbox() {
 
   DisplayObject* marker = &child("marker");
   Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, marker);
-  // Undo this feedback if the zone is locked.
+  // A locked zone shows no feedback. These listeners run after those above, and undo their effect.
   const auto undoIfLocked = [this, marker] {
     if (unlocked_) return;
     Util::offsetColorTransform(marker, 0);
@@ -133,7 +139,7 @@ void ZoneTile::onClick() {
 std::string ZoneTile::whyLocked() const {
   const std::string comingSoon = "Coming Soon!";
   const std::vector<int>& required = zone_->requiredZones();
-  // A zone can't be opened yet if it requires itself or a later zone.
+  // A zone isn't available yet if the first zone that it requires is itself or a later one.
   const bool requiresLaterZone = !required.empty() && required.front() >= zone_->id();
   if (zone_->locked() || !zone_->getDifficulty(difficulty_) || requiresLaterZone) return comingSoon;
 

@@ -21,6 +21,8 @@ class ZoneTile : public GameSprite {
   void playUnlockTransition();
 
  private:
+  void fillMarker();
+  void addOverlay();
   void addHitbox();
   void showResetTime();
   void onClick();
