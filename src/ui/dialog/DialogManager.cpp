@@ -42,7 +42,9 @@ bool takesFocus(const DisplayObject& window, int layer) {
   // Let the player go on typing in a window that stays in front of the new one.
   const DisplayObject* front = DialogManager::getFrontDialog();
   const bool opensBehind = Droskans::CONTAINER()->layerOf(front) > layer;
-  return !opensBehind || !holds(front, Droskans::STAGE()->focus());
+  const bool isTypingInFront = holds(front, Droskans::STAGE()->focus());
+  const bool keepsFocus = opensBehind && isTypingInFront;
+  return !keepsFocus;
 }
 
 // The type of the dialog for an error that the player can do something about, and the caption and
@@ -140,6 +142,8 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
 
   const auto before = entries();
   open();
+
+  // At first, let clicks through to what the new windows cover, because they were meant for that.
   for (const Entry& entry : entries()) {
     const bool isNew = !std::ranges::count(before, entry.window, &Entry::window);
     const bool isLoadingWindow = entry.window == LoadingWindow::shared();
@@ -241,6 +245,7 @@ void DialogManager::clearDialogs(const ClearOptions& options) {
 
     stopWatching(entry.window);
     const bool isLoadingWindow = dynamic_cast<LoadingWindow*>(entry.window.get());
+    // The loading window may stay on the screen, but it no longer has an entry.
     if (isLoadingWindow && !options.includeLoading) continue;
     Util::removeObject(entry.window);
     if (entry.parent) entry.parent->setVisible(true);
@@ -258,9 +263,14 @@ void DialogManager::clearForPage() {
 bool DialogManager::goBack() {
   // The player can't mean a window that has just opened by itself.
   DisplayObject* front = getFrontSeenDialog();
-  const auto* sprite = dynamic_cast<GameSprite*>(front);
   auto* window = dynamic_cast<GameDisplay*>(front);
-  if (!window || (sprite && !sprite->canDoBack)) return false;
+  if (!window) return false;
+
+  // Only sprites can ignore the back key. Clips always handle it.
+  const auto* sprite = dynamic_cast<GameSprite*>(front);
+  const bool ignoresKey = sprite && !sprite->canDoBack;
+  if (ignoresKey) return false;
+
   window->doBack();
   return true;
 }
@@ -305,7 +315,8 @@ int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
   const bool isDialog = dynamic_cast<const RevampedDialogWindow*>(warning);
-  if (warning && !isDialog) return GameContainer::LAYER_WARNINGS;
+  const bool isOtherWindow = warning && !isDialog;
+  if (isOtherWindow) return GameContainer::LAYER_WARNINGS;  // it must not hide the message
 
   for (int layer : {GameContainer::LAYER_CONVERSATION, GameContainer::LAYER_CHAT}) {
     if (!root.getLayer(layer).empty()) return layer;

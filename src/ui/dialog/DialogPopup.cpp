@@ -37,10 +37,21 @@ class DialogFrame : public GameSprite {
   struct Layout {
     const char* name;
     Util::SlideIn entrance;
+    bool hasSpeaker;
+    bool mirrorsSpeaker;  // so that two speakers look at each other
   };
-  static constexpr Layout left{"left", {.dx = -2 * Util::TWEEN_POSITION_OFFSET}},
-      right{"right", {.dx = 2 * Util::TWEEN_POSITION_OFFSET}},
-      center{"center", {.dScale = -Util::TWEEN_SCALE_OFFSET}};
+  static constexpr Layout left{.name = "left",
+                               .entrance = {.dx = -2 * Util::TWEEN_POSITION_OFFSET},
+                               .hasSpeaker = true,
+                               .mirrorsSpeaker = false};
+  static constexpr Layout right{.name = "right",
+                                .entrance = {.dx = 2 * Util::TWEEN_POSITION_OFFSET},
+                                .hasSpeaker = true,
+                                .mirrorsSpeaker = true};
+  static constexpr Layout center{.name = "center",
+                                 .entrance = {.dScale = -Util::TWEEN_SCALE_OFFSET},
+                                 .hasSpeaker = false,
+                                 .mirrorsSpeaker = false};
 
   static const Layout& layoutOf(const DialogFrameRef& frame);
   void showSpeaker(const DialogFrameRef& frame);
@@ -59,10 +70,10 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame) : layout_(layoutOf(frame))
   const std::string text =
       Util::parseString(Util::fillIn(frame.text, "%character_name%", playerName));
   Util::setFittedHtml(content, text);
-  if (&layout_ == &center)
-    Util::verticalAlignTextfield(content, text);
-  else
+  if (layout_.hasSpeaker)
     showSpeaker(frame);
+  else
+    Util::verticalAlignTextfield(content, text);
 }
 
 const DialogFrame::Layout& DialogFrame::layoutOf(const DialogFrameRef& frame) {
@@ -80,7 +91,7 @@ void DialogFrame::showSpeaker(const DialogFrameRef& frame) {
   const Sprite& shown = child<Sprite>(layout_.name);
   Sprite& plate = shown.child<Sprite>("plate");
   TextField& name = plate.child<TextField>("nameTxt");
-  const bool isPlayer = frame.portrait;
+  const bool isPlayer = frame.portrait;  // despite its name, this isn't about the picture
   if (isPlayer)
     name.setText(player().name());
   else
@@ -90,9 +101,16 @@ void DialogFrame::showSpeaker(const DialogFrameRef& frame) {
 
   portrait = AssetLoader::getCenteredAsset(frame.getImageAsset());
   if (!portrait) return;
-  if (&layout_ == &right) portrait->setScaleX(-1);  // look at the other speaker
+  if (layout_.mirrorsSpeaker) portrait->setScaleX(-1);
   DisplayObject& placeholder = shown.child<Sprite>("holder").child("placeholderImage");
   Util::usePlaceHolderPosition(&placeholder, portrait);
+}
+
+// Tells the player how to continue.
+void showPrompt(Sprite& prompt) {
+  Util::anchor(&prompt, Util::POSITION_BOTTOM_CENTER);
+  prompt.child<TextField>("promptTxt")
+      .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
 }
 
 bool startsWithNarration(const Record<DialogRef>& dialog) {
@@ -105,14 +123,12 @@ bool startsWithNarration(const Record<DialogRef>& dialog) {
 
 DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) {
   Art::fill(*this, "DialogPopup");
-  Sprite& prompt = child<Sprite>("prompt");
-  Util::anchor(&prompt, Util::POSITION_BOTTOM_CENTER);
-  prompt.child<TextField>("promptTxt")
-      .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
+  showPrompt(child<Sprite>("prompt"));
   if (startsWithNarration(dialog_))
     addBG({.alpha = 1});  // hides the windows and buttons below, so that the sentence stands alone
   else
     addBG();
+
   mouseChildren = false;
   on(event::click, this, &DialogPopup::onTap);
   Droskans::STAGE()->on(event::resize, this, [this] {
@@ -138,12 +154,16 @@ Ref<DialogPopup> DialogPopup::play(const Record<DialogRef>& dialog) {
   return popup;
 }
 
+void DialogPopup::hideBackground() {
+  if (!background_) return;
+  const Ref<Asset> old = std::exchange(background_, nullptr);
+  Util::tweenOut(old, {.scale = old->scaleX()});
+}
+
+// Replaces the current frame. Ends the conversation if `frame` is null.
 void DialogPopup::showFrame(const DialogFrameRef* frame) {
   const bool keepsBackground = frame && frame_ && frame->bg == frame_->bg;
-  if (background_ && !keepsBackground) {
-    const Ref<Asset> old = std::exchange(background_, nullptr);
-    Util::tweenOut(old, {.scale = old->scaleX()});
-  }
+  if (!keepsBackground) hideBackground();
   Util::removeObject(std::exchange(view_, nullptr));
   frame_ = frame;
   if (!frame) return close();

@@ -28,6 +28,7 @@ class DialogPopup : public GameSprite {
   static void updateTutorial();  // completes the story step if necessary
   void showFrame(const DialogFrameRef* frame);
   void showBackground(const DialogFrameRef& frame);
+  void hideBackground();
   void onTap();
   void close();
 

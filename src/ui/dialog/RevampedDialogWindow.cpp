@@ -49,6 +49,16 @@ Ref<Panel> makeTextPanel(const Ref<TextField>& text, double minWidth) {
   return panel;
 }
 
+// Returns the dialog's text on a panel that is at least as wide as the title.
+Ref<Panel> makeMessage(const Sprite& artwork, const std::string& body, const TextField& title) {
+  const Ref<TextField> text = &artwork.child<TextField>("descTxt");
+  text->setHtmlText(body);
+
+  constexpr double titleMargin = 20;
+  const double titleWidth = title.textWidth() + titleMargin;
+  return makeTextPanel(text, std::max(artwork.child("narrowest").width(), titleWidth));
+}
+
 }  // namespace
 
 RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
@@ -68,18 +78,14 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
     buttons->add(ok_);
   }
 
-  const Ref<TextField> text = &parts->child<TextField>("descTxt");
-  text->setHtmlText(body);
-  constexpr double titleMargin = 20;
-  const double titleWidth = child<TextField>("titleTxt").textWidth() + titleMargin;
-  const double minWidth = std::max(parts->child("narrowest").width(), titleWidth);
-  const Ref<Panel> panel = makeTextPanel(text, minWidth);
+  const Ref<Panel> message = makeMessage(*parts, body, child<TextField>("titleTxt"));
 
   BasicWindow::closeBtn().setVisible(false);
-  // Prevent close() from dismissing a yes/no question, because the player must answer it.
+  // close() simulates a click on this button. It must not dismiss a question, because the player
+  // has to answer it.
   if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
-  setContent(panel);
+  setContent(message);
 }
 
 // Takes a button from the artwork, and makes it give an answer.
@@ -103,7 +109,9 @@ void RevampedDialogWindow::answer(Name event) {
     dispatch(START_TWEEN);  // shows the hidden parent again
     remove();
   }
-  if (options_.closeApp && event != DialogEvent::DIALOG_YES) Droskans::close();
+
+  const bool isDismissed = event != DialogEvent::DIALOG_YES;
+  if (options_.closeApp && isDismissed) Droskans::close();
 }
 
 // Called by the back key and the close button of the frame.

@@ -58,6 +58,12 @@ void applyBoost(Character& player, const ServerObject& answer) {
   player.setTimedModifiers(TimedModifierData::listFromEsObject(answer));
 }
 
+// Returns the shop window that was opened last, or null if it no longer exists.
+Weak<BasicTabbedWindow>& lastShop() {
+  static auto* shop = new Weak<BasicTabbedWindow>;
+  return *shop;
+}
+
 constexpr const char* conversationPrefix = "Conversation ";
 std::string conversationName(int charID) { return conversationPrefix + std::to_string(charID); }
 
@@ -147,17 +153,17 @@ Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conv
 }
 
 void DialogManager::openShopPage(int tab) {
-  static auto* shop = new Weak<BasicTabbedWindow>;
-  const bool isOpen = find(shop->get()) && !(*shop)->leaving;
+  BasicTabbedWindow* shop = lastShop().get();
+  const bool isOpen = find(shop) && !shop->leaving;
   if (isOpen) {
-    (*shop)->selectTab(tab);
-    closeAbove(shop->get());
+    shop->selectTab(tab);
+    closeAbove(shop);
     return;
   }
   if (!openers().shop) return;
 
   const Ref<BasicTabbedWindow> window = openers().shop(tab);
-  *shop = window.get();
+  lastShop() = window.get();
   // The shop doesn't shade the top of the screen, where the resources are shown. If another
   // interactive window is open, add a full shade to cover it.
   if (std::ranges::any_of(entries(), isInteractive, &Entry::window)) window->addBG();
@@ -168,10 +174,11 @@ void DialogManager::closeAbove(const DisplayObject* window) {
   const KeepAlive keep;
   const auto windows = entries();  // copied, because closing a window changes the entries
   const auto isThis = [window](const Entry& entry) { return entry.window == window; };
-  const auto below = std::ranges::find_if(windows, isThis);
+  const auto position = std::ranges::find_if(windows, isThis);
+  if (position == windows.end()) return;
 
   // Close the oldest window first, so that no hidden parent reappears for a moment.
-  for (const Entry& entry : std::ranges::subrange(below + 1, windows.end())) {
+  for (const Entry& entry : std::ranges::subrange(position + 1, windows.end())) {
     DisplayObject* each = entry.window;
     if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
       framed->close();
@@ -183,7 +190,7 @@ void DialogManager::closeAbove(const DisplayObject* window) {
 }
 
 void DialogManager::doUseItem(const Record<ItemRef>& item) {
-  const auto boost = as<TimedModifierRef>(item);
+  const auto boost = as<TimedModifierRef>(item);  // null for other items, which can't be used here
   const Character* player = Character::current();
   if (!boost || !player) return;
 

@@ -86,6 +86,7 @@ void LandingScreen::offerPlatformButtons() {
   showPlayerName();
 }
 
+// Only leaves the drawings in the painter's cache, because the next frame paints over the screen.
 void LandingScreen::drawAhead(double frameBudget) {
   const Stage& stage = *Droskans::STAGE();
   const Ref<Sprite> art = Art::create("LandingScreen");
@@ -93,7 +94,7 @@ void LandingScreen::drawAhead(double frameBudget) {
 
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
-  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame paints over this
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());
   // The background shrinks from the first zoom to its normal size when the screen opens.
   for (double zoom : {1.0, firstZoom}) {
     const double scale = zoom * Droskans::STAGE_SCALE();
@@ -157,6 +158,7 @@ void LandingScreen::offerRetry() {
   message->listenForBack(&Droskans::exitGame);
 }
 
+// The setting `serverSelectFilter` is the index of the selected server in the list, not its id.
 void LandingScreen::addServerDropdown(int selected) {
   std::vector<DropdownObject> entries;
   for (const auto& server : ServerBook::all()) entries.push_back({server->name(), server->id()});
