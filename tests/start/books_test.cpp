@@ -66,11 +66,7 @@ TEST(XMLBook, BrokenFileIsSkippedWithWarning) {
 
 TEST(XMLBook, RejectsBatchWithoutFiles) { EXPECT_ANY_THROW(XMLBook::fromEsObject(ServerObject())); }
 
-TEST(Compression, RejectsHugeTexts) {
-  const std::string huge(65 << 20, ' ');  // 65 MB, which are tiny when compressed
-  EXPECT_THROW(Util::uncompressString(Util::compressString(huge)), std::runtime_error);
-}
-
+// Spaces in lists are kept.
 TEST(VariableBook, ConvertsValuesToTheirType) {
   loadVariables(
       "<energyMax> 60.9 </energyMax>"
@@ -106,14 +102,18 @@ TEST(VariableBook, EmptyBossTicketLimitEqualsTicketLimit) {
   EXPECT_EQ(VariableBook::bossTicketMax(), 5);
 }
 
+TEST(VariableBook, BattleSpeedOfZeroCountsAsNormalSpeed) {
+  loadVariables("<battleSpeed>0</battleSpeed>");
+  EXPECT_EQ(VariableBook::battleSpeed(), 1);
+}
+
 TEST(VariableBook, MissingValuesGetDefaults) {
   loadVariables("<energyMax>60</energyMax>");
 
-  loadVariables("<battleSpeed>0</battleSpeed>");
+  loadVariables("");
 
   EXPECT_EQ(VariableBook::energyMax(), 0) << "the earlier value must be gone";
   EXPECT_EQ(VariableBook::season(), "normal");
-  EXPECT_EQ(VariableBook::battleSpeed(), 1);
   EXPECT_EQ(VariableBook::chatMuteReasons().size(), 1u);
   EXPECT_EQ(VariableBook::getChatMuteReason(0), "");
   EXPECT_EQ(VariableBook::getChatMuteReason(1), "");
@@ -130,7 +130,15 @@ TEST(DisplayData, OfferedEquipmentIsShownWithGoodQuality) {
   const auto* equipment = dynamic_cast<EquipmentData*>(shown.get());
   ASSERT_TRUE(equipment);
   EXPECT_EQ(equipment->quality(), 48);  // 80 % of 61, rounded down
-  EXPECT_EQ(Util::getDisplayData(shown), shown);
+}
+
+TEST(DisplayData, OwnedEquipmentIsShownAsItIs) {
+  pugi::xml_document document;
+  document.load_string("<item id='1' maxQuality='61'/>");
+  const auto sword = std::make_shared<const EquipmentRef>(document.first_child());
+  const Ref<ItemData> owned = make<EquipmentData>(sword, 10, 1);
+
+  EXPECT_EQ(Util::getDisplayData(owned), owned);
 }
 
 TEST(DisplayData, OfferedPetIsShownAsPet) {

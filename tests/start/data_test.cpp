@@ -8,6 +8,7 @@
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
+#include "runtime/storage/Files.h"
 
 namespace {
 
@@ -43,28 +44,55 @@ ServerObject spoiledCopy(const ServerObject& file, std::mt19937& random, int rar
   return ServerObject(file).setBytes(EsConstants::XML_DATA, Util::compressString(text.str()));
 }
 
-// The environment variable SEEDS sets the number of rounds, and prints the errors.
+// Builds the game's catalogues from these files, as after a log-in.
+void buildCatalogues(const std::vector<ServerObject>& files) {
+  Catalogues::build(ServerObject().setObjects(EsConstants::XMLS, files));
+}
+
+// Returns all data files of the server, as the game receives them.
+std::vector<ServerObject> filesOf(localserver::StaticData& data) {
+  const localserver::Json message = {{EsConstants::XMLS, data.batch()}};
+  return localserver::toServerObject(message).getObjects(EsConstants::XMLS);
+}
+
+TEST(DataFiles, MissingOrBrokenNecessaryFileIsRejected) {
+  const struct {
+    const char *file, *text;  // the file is missing if the text is empty
+  } cases[] = {{"PetBook.xml", ""},
+               {"PetBook.xml", "<data><pets><pet"},
+               {"VariableBook.xml", "nonsense"},
+               {"FilterBook.xml", ""},
+               {"SoundBook.xml", ""}};
+
+  for (const auto& [file, text] : cases) {
+    localserver::StaticData data(Files::project("localserver/data"));
+    data.spoil(file, text);
+    EXPECT_ANY_THROW(buildCatalogues(filesOf(data))) << file << " " << text;
+  }
+}
+
+// To look for other crashes, set the environment variable SEEDS to the number of rounds. This also
+// prints why files were rejected.
 TEST(DataFiles, OddValuesDoNotCrashGame) {
-  const auto server = make<localserver::Server>(localserver::Settings::isolated());
-  const ServerObject whole =
-      localserver::toServerObject(localserver::Json{{EsConstants::XMLS, server->data.batch()}});
-  const ServerObject record = localserver::toServerObject(
-      localserver::playerRecord(*server, server->accounts.players.at(2)));
   const char* chosenSeeds = std::getenv("SEEDS");
   const int seeds = chosenSeeds ? std::atoi(chosenSeeds) : 40;
+  const auto server = make<localserver::Server>(localserver::Settings::isolated());
+  const std::vector<ServerObject> intactFiles = filesOf(server->data);
+  const ServerObject record = localserver::toServerObject(
+      localserver::playerRecord(*server, server->accounts.players.at(2)));
 
   int accepted = 0;
   for (int seed = 0; seed < seeds; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    const int rarity = 20 << seed % 5;  // from 20 to 320
+    constexpr int rarities[] = {20, 40, 80, 160, 320};
+    const int rarity = rarities[seed % std::size(rarities)];
     std::vector<ServerObject> files;
-    for (const ServerObject& file : whole.getObjects(EsConstants::XMLS))
-      files.push_back(spoiledCopy(file, random, rarity));
+    for (const ServerObject& file : intactFiles) files.push_back(spoiledCopy(file, random, rarity));
 
     // The game may reject the files with an exception, but it mustn't crash.
     try {
-      Catalogues::build(ServerObject().setObjects(EsConstants::XMLS, files));
+      buildCatalogues(files);
       Character::fromEsObject(record);
       ++accepted;
     } catch (const std::exception& error) {

@@ -48,10 +48,15 @@ TEST_F(Launching, ParametersOverrideSettingsUnlessEmpty) {
 
   EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/a=b/");
   EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
-  EXPECT_EQ(AppInfo::serverUrl(), "http://content/");
   EXPECT_EQ(AppInfo::userID(), "me");
   EXPECT_TRUE(AppInfo::isDesktop());
   EXPECT_TRUE(AppInfo::live());
+}
+
+TEST_F(Launching, DesktopFindsServerAtContentHostOfSettings) {
+  launch({"contentUrl=http://127.0.0.1:9/", "platform=7"});
+
+  EXPECT_EQ(AppInfo::serverUrl(), "http://content/");
 }
 
 TEST_F(Launching, RejectsParameterWithoutValue) {
@@ -113,7 +118,7 @@ TEST_F(Launching, AssetAddressDependsOnPlatform) {
   launch({"platform=0"});  // a web page
   EXPECT_EQ(describe(AssetURL::resolve(path, INSTALLED)), "http://content/" + path);
 
-  launch({"platform=7"});  // a computer
+  launch({"platform=7"});  // a computer, on which all assets are installed
   EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), path + " local");
 
   launch({"platform=2"});  // a phone
@@ -127,6 +132,8 @@ TEST_F(Launching, PhoneLoadsSavedAssetFromItsFolder) {
   launch({"platform=2"});
 
   EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), "http://content/" + path + " save");
+
+  // Anything at the asset's path counts as the saved file, even a folder.
   std::filesystem::create_directories(AssetURL::getFullPath(path));
   EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), AssetURL::getFullPath(path));
 

@@ -1,6 +1,4 @@
 #include <gmock/gmock.h>
-#include <httplib.h>
-#include <thread>
 
 #include "Droskans.h"
 #include "Project.h"
@@ -14,6 +12,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "runtime/storage/Files.h"
+#include "tests/start/Answering.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
 #include "ui/assets/AssetLoader.h"
@@ -169,6 +168,7 @@ TEST(LogIn, NewPlayerSeesNeitherBlackNorMainScreenBeforeFirstBattle) {
   EXPECT_TRUE(game.has("BattleScreen"));
 }
 
+// Only people who know the server's admin password can create accounts.
 TEST(LogIn, NewAccountStartsGame) {
   Driver game;
   startPlaying(game);
@@ -261,15 +261,16 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
-// Crashes must be reported before the player logs in, because logging in may cause the next crash.
-TEST(LogIn, EarlierCrashIsReportedFirst) {
+// Logging in may cause the next crash.
+TEST(LogIn, EarlierCrashIsReportedBeforePlayerLogsIn) {
   Driver game;
-  Files::write(Files::storage("crash"), "signal SEGV\n");
+  const auto report = Files::storage("crash");
+  Files::write(report, "signal SEGV\n");
 
   startPlaying(game);
 
-  EXPECT_TRUE(game.has("RevampedCharacterLoginWindow"));
-  EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));  // deleted with the report
+  ASSERT_TRUE(game.has("RevampedCharacterLoginWindow"));
+  EXPECT_FALSE(std::filesystem::exists(report)) << "the file should be deleted after sending it";
 }
 
 void stayAtLoginForm(Driver&) {}
@@ -344,9 +345,11 @@ TEST(LogIn, ConnectionMayDropBeforeAnswerIsRead) {
   Driver game;
   game.wait(4000);
   game.click("playBtn");
-  while (!ServerPlugin::engine().connected()) game.wait(10);
+  const auto isConnected = [] { return ServerPlugin::engine().connected(); };
+  for (int i = 0; i < 100 && !isConnected(); ++i) game.wait(10);
+  ASSERT_TRUE(isConnected());
 
-  game.server().control("drop");  // the answer has arrived, but hasn't been read yet
+  game.server().control("drop");  // its first answer is read in the next frame
 
   expectReconnect(game, "before the data is read");
 }
@@ -377,6 +380,7 @@ TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
   expectReconnect(game, "while logging in to the server");
 }
 
+// The server ignores the request to leave the account, and nothing else.
 TEST(LogIn, LeavingAccountTimesOutAfterOneMinute) {
   const struct {
     const char* when;
@@ -444,33 +448,24 @@ TEST(LogIn, CanBeRetriedWithoutGameServer) {
   const std::string workingUrl = AppInfo::contentUrl();
   game.wait(4000);
 
-  // This host names a game server that doesn't exist.
-  httplib::Server host;
-  host.set_keep_alive_max_count(1);  // allows an immediate stop
-  host.Get("/ServerWeb.xml", [](const httplib::Request&, httplib::Response& response) {
-    response.set_content("<server host='127.0.0.1' port='1'/>", "text/xml");
-  });
-  const int port = host.bind_to_any_port("127.0.0.1");
-  std::thread thread([&] { host.listen_after_bind(); });
-
-  setContentUrl("http://127.0.0.1:" + std::to_string(port) + "/");
-  game.click("playBtn");
-  game.wait(1000);
-  expectDisconnected(game, "without a game server");
-  host.stop();
-  thread.join();
+  {
+    const Answering host("<server host='127.0.0.1' port='1'/>");  // nobody answers at this port
+    setContentUrl(host.address);
+    game.click("playBtn");
+    game.wait(1000);
+    expectDisconnected(game, "without a game server");
+  }
 
   setContentUrl(workingUrl);
   expectReconnect(game, "after the server runs again");
 }
 
+// The server announces that its data files have changed. A new `loadingTag` means that pictures
+// have changed, too, although their names are the same.
 TEST(LogIn, NewServerDataRequiresReconnecting) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
-  const Ref<Character> player = Character::current();
-  ASSERT_TRUE(player->bundles());
-  ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
 
@@ -479,11 +474,22 @@ TEST(LogIn, NewServerDataRequiresReconnecting) {
   pushToAll(game.server(), GameDALC::XML_UPDATE);
   game.wait(100);
 
-  EXPECT_FALSE(player->bundles());
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
   expectReconnect(game, "after new data");
-  // After an update, pictures may have changed even if their names are the same.
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
+}
+
+// The old offers refer to data files that no longer exist.
+TEST(LogIn, NewServerDataRemovesOldOffers) {
+  Driver game;
+  game.login("veteran");
+  const Ref<Character> player = Character::current();
+  ASSERT_TRUE(player->bundles());
+
+  pushToAll(game.server(), GameDALC::XML_UPDATE);
+  game.wait(100);
+
+  EXPECT_FALSE(player->bundles());
 }
 
 TEST(LogIn, RejectedLogOutChangesNothing) {
@@ -491,10 +497,9 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   startPlaying(game);
   logIn(game, "veteran@local.test");
 
-  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::INSUFFICIENT_FUNDS);
+  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::BAD_CLIENT_DATA);
   MenuScreen::current()->doRelog();
-  game.wait(500);
-  game.click("RevampedDialogWindow/noBtn");
+  game.click("RevampedDialogWindow/closeBtn");
   game.wait(500);
 
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
@@ -502,31 +507,26 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   expectReconnect(game, "after a rejected log-out");
 }
 
-TEST(LogIn, MissingOrBrokenNecessaryFilePreventsLogIn) {
-  for (const std::string spoiled :
-       {"PetBook.xml", "PetBook.xml <data><pets><pet", "VariableBook.xml nonsense",
-        "FilterBook.xml", "SoundBook.xml"}) {
-    Driver game;
-    ASSERT_EQ(game.server().control("spoil " + spoiled), "ok");
+// data_test.cpp lists the necessary files.
+TEST(LogIn, IsImpossibleWithoutNecessaryFile) {
+  Driver game;
+  game.server().control("spoil PetBook.xml");
 
-    startPlaying(game);
+  startPlaying(game);
 
-    EXPECT_FALSE(game.has("RevampedCharacterLoginWindow")) << spoiled << "\n" << game.tree();
-    EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("log")) << spoiled;
-  }
+  EXPECT_FALSE(game.has("RevampedCharacterLoginWindow")) << game.tree();
+  game.expect("RevampedDialogWindow", ErrorCode::getErrorMessage(ErrorCode::LOGIN_ERROR));
 }
 
 TEST(LogIn, OtherFilesMayBeMissingOrBroken) {
-  for (const std::string spoiled : {"LootBook.xml", "BattlefieldUnitBook.xml <data", "Zone2.xml"}) {
-    Driver game;
+  Driver game;
+  for (const std::string spoiled : {"LootBook.xml", "BattlefieldUnitBook.xml <data", "Zone2.xml"})
     ASSERT_EQ(game.server().control("spoil " + spoiled), "ok");
 
-    startPlaying(game);
-    ASSERT_TRUE(game.has("RevampedCharacterLoginWindow")) << spoiled << "\n" << game.tree();
-    logIn(game, "veteran@local.test");
+  startPlaying(game);
+  logIn(game, "veteran@local.test");
 
-    EXPECT_TRUE(game.has("MenuScreen")) << spoiled << "\n" << game.tree();
-  }
+  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
 TEST(LogIn, StaffSeeDataWarnings) {
@@ -573,7 +573,8 @@ TEST(Portal, LogInCanBeRetriedAfterMaintenance) {
 
   startPlaying(game);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
-  game.click("RevampedDialogWindow/closeBtn");
+
+  game.click("RevampedDialogWindow/closeBtn");  // logs in again
   game.wait(1000);
 
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();

@@ -1,7 +1,6 @@
 #include <filesystem>
 #include <glib.h>
 #include <gmock/gmock.h>
-#include <httplib.h>
 #include <thread>
 #include <unistd.h>
 
@@ -11,6 +10,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/storage/Files.h"
 #include "tests/OddNetwork.h"
+#include "tests/start/Answering.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -28,30 +28,6 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 namespace {
 
-// A web server on this machine that answers every request with the same text.
-class Answering {
- public:
-  explicit Answering(std::string text) {
-    host_.set_keep_alive_max_count(1);                                 // allows an immediate stop
-    host_.new_task_queue = [] { return new httplib::ThreadPool(1); };  // avoids races on `asked`
-    host_.Get(".*", [this, text = std::move(text)](const auto& request, auto& response) {
-      asked = request.target;
-      response.set_content(text, "application/json");
-    });
-    address = "http://127.0.0.1:" + std::to_string(host_.bind_to_any_port("127.0.0.1")) + "/";
-    thread_ = std::thread([this] { host_.listen_after_bind(); });
-  }
-  ~Answering() {
-    host_.stop();
-    thread_.join();
-  }
-  std::string address, asked;
-
- private:
-  httplib::Server host_;
-  std::thread thread_;
-};
-
 // Restarts the game with these launch parameters and this content of settings.xml.
 void restart(const AppInfo::Parameters& parameters, const std::string& settings = "") {
   const Ref<Stage> stage = Droskans::STAGE();
@@ -63,27 +39,32 @@ void restart(const AppInfo::Parameters& parameters, const std::string& settings 
   Droskans::init(stage, all);
 }
 
-TEST(Splash, IsDrawnBeforeGameStarts) {
+constexpr double FRAME = 34;  // milliseconds
+
+// Starting the game blocks the screen for a moment, so the splash must already be visible.
+TEST(Splash, HasOneFrameBeforeGameStarts) {
   const auto stage = make<Stage>(1280, 720);
   bool started = false;
   Preloader::show(*stage, [&] { started = true; });
 
-  Loop::step(34);
+  Loop::step(FRAME);
   EXPECT_FALSE(started);
-  Loop::step(34);
+
+  Loop::step(FRAME);
   EXPECT_TRUE(started);
 }
 
 TEST(Splash, StaysCenteredIfStartFails) {
+  constexpr double size = 512;  // of the splash
   const auto stage = make<Stage>(1280, 720);
   Preloader::show(*stage, [] { throw std::runtime_error("a file is missing"); });
-  Loop::step(34);
-  Loop::step(34);
+  Loop::step(FRAME);
+  Loop::step(FRAME);
 
   stage->setSize(1920, 1080);
   ASSERT_EQ(stage->count(), 1);
   const DisplayObject& splash = *stage->at(0);
-  EXPECT_EQ(splash.position(), (Point{704, 284}));
+  EXPECT_EQ(splash.position(), (Point{(1920 - size) / 2, (1080 - size) / 2}));
   EXPECT_NEAR(splash.bounds(nullptr).center().x, 1920 / 2, 1);
 
   stage->setSize(420, 700);  // at this size, the game is a square at the top
@@ -273,45 +254,61 @@ TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
   }
 }
 
-TEST(Start, MessageMayCoverQuestionBeforeLeavingGame) {
+TEST(Start, EscapeDoesNotCloseQuestionAfterMessageHasOpened) {
   Driver game;
   restart({{"platform", "7"}});
   game.wait(3000);
-  EXPECT_TRUE(messageIsOpenAfter(game, "ESC"));
-
+  ASSERT_TRUE(messageIsOpenAfter(game, "ESC"));  // asks whether to leave the game
   DialogManager::showMessage("News", "Something else");
-  EXPECT_TRUE(messageIsOpenAfter(game, "ESC"));
-  game.click("RevampedDialogWindow/noBtn");
-  game.click("RevampedDialogWindow/closeBtn");
 
+  game.key("ESC");
+  game.wait(600);
+
+  game.click("RevampedDialogWindow/noBtn");     // closes the question
+  game.click("RevampedDialogWindow/closeBtn");  // closes the message
+  game.gone("RevampedDialogWindow");
   EXPECT_TRUE(game.has("LandingScreen"));
-  EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
-TEST(Start, ScreenshotsOverwriteNothing) {
-  Driver game;
+// Makes the system use a pictures folder with a German name. Removes the folder at the end.
+class PicturesFolder {
+ public:
+  PicturesFolder() {
+    std::filesystem::create_directories(path);
+    Files::write(home_ / "user-dirs.dirs", "XDG_PICTURES_DIR=\"" + path.string() + "\"\n");
+    setenv("XDG_CONFIG_HOME", home_.c_str(), 1);
+    g_reload_user_special_dirs_cache();
+  }
+  ~PicturesFolder() {
+    unsetenv("XDG_CONFIG_HOME");
+    g_reload_user_special_dirs_cache();
+    std::filesystem::remove_all(home_);
+  }
+
+ private:
   // Other runs of this test use folders of their own.
-  const std::string name = "start-test-home-" + std::to_string(getpid());
-  const auto folder = std::filesystem::temp_directory_path() / name;
-  const auto pictures = folder / "Bilder";  // the German name of the pictures folder
-  std::filesystem::create_directories(pictures);
-  Files::write(folder / "user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures.string() + "\"\n");
-  setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
-  g_reload_user_special_dirs_cache();
+  const std::filesystem::path home_ =
+      std::filesystem::temp_directory_path() / ("start-test-home-" + std::to_string(getpid()));
+
+ public:
+  const std::filesystem::path path = home_ / "Bilder";
+};
+
+TEST(Start, ScreenshotsOverwriteNothing) {
+  const PicturesFolder pictures;
+  Driver game;
 
   game.key("F8");
   game.key("F8");
 
   for (const char* file : {"Screenshot1.png", "Screenshot2.png"})
-    EXPECT_GT(std::filesystem::file_size(pictures / file), 100u);
-  unsetenv("XDG_CONFIG_HOME");
-  std::filesystem::remove_all(folder);
+    EXPECT_GT(std::filesystem::file_size(pictures.path / file), 100u);
 }
 
 TEST(Title, DrawsNoFrameWhileNothingMoves) {
   Driver game;
   game.wait(8000);  // until the title screen has come to rest
-  game.screenshot();
+  Droskans::STAGE()->takeChanged();
 
   game.wait(2000);
   EXPECT_FALSE(Droskans::STAGE()->takeChanged());
@@ -374,7 +371,7 @@ TEST(Title, ClickBesideServersClosesOnlyTheirList) {
   EXPECT_EQ(AppInfo::serverID(), 3);
 }
 
-TEST(Title, OnlyServerReplacesRememberedOne) {
+TEST(Title, SingleServerReplacesRememberedOne) {
   Driver game;
   const Answering three(serverList({"Dawn", "Noon", "Dusk"})), one(serverList({"Dawn"}));
   openTitle(game, three);
@@ -397,16 +394,19 @@ TEST(Title, BackKeyOffersToLeaveWithoutServer) {
 
 // Hotel networks resolve every name to their own log-in page until the guest has logged in.
 TEST(Title, TryAgainLooksUpAddressAgain) {
+  const std::string webPage = "0", phone = "1";
   Driver game;
   const std::string address = AppInfo::contentUrl();
   const std::string port = address.substr(address.rfind(':'));
-  for (const std::string platform : {"0", "1"}) {
+
+  for (const std::string& platform : {webPage, phone}) {
     hotel = "3.test";  // 127.0.0.3, where nobody answers
     restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
     game.until("RevampedDialogWindow", "Try Again");
 
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // connection ages are in seconds
-    hotel = "1.test";                                              // 127.0.0.1, the content host
+    // Real time has to pass, because the age of connections is measured in whole seconds.
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    hotel = "1.test";  // 127.0.0.1, the content host
     game.click("RevampedDialogWindow/closeBtn");
     game.click("playBtn");
 
@@ -414,14 +414,18 @@ TEST(Title, TryAgainLooksUpAddressAgain) {
   }
 }
 
+// This content host only has a list of servers, so the log-in fails and its pictures are missing.
 TEST(Title, NextScreenShowsSkyIfPicturesAreMissing) {
+  constexpr Color BLACK = 0xFF000000;
   Driver game;
   const Answering host(serverList({"Dawn"}));
   restart({{"contentUrl", host.address}});
+
   game.click("playBtn");
   game.expect("RevampedDialogWindow");
   game.wait(1000);
-  EXPECT_NE(game.screenshot()->at(20, 300), 0xFF000000);
+
+  EXPECT_NE(game.screenshot()->at(20, 300), BLACK);
 }
 
 }  // namespace
