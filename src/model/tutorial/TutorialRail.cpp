@@ -90,8 +90,8 @@ void offerToSendAgain(const TutorialRail& rail, const Report& report, int error)
   });
 }
 
-// Waits until the server confirms a report, which has already been sent. Rails without a fixed order
-// don't wait, because none of their steps depends on another.
+// Waits until the server confirms a report, which has already been sent. Rails without a fixed
+// order don't wait, because none of their steps depends on another.
 void awaitConfirmation(const TutorialRail& rail, const Report& report) {
   if (!planOf(rail.railID()).inOrder) return;
 
