@@ -29,17 +29,15 @@ Request AdminDALC::uploadXML(const Documents& documents) {
   return send(UPLOAD_XML, ServerObject().setObjects(EsConstants::XML_BATCH, std::move(batch)));
 }
 
-Request AdminDALC::createMailTemplate(std::string_view tag, int kind, int senderID,
-                                      std::string_view subject, std::string_view text,
-                                      std::string_view link, std::string_view imageAsset) {
+Request AdminDALC::createMailTemplate(const MailTemplate& mail) {
   ServerObject request;
-  request.setInteger(EsConstants::MESSAGE_TYPE, kind)
-      .setString(EsConstants::MESSAGE_SUBJECT, subject)
-      .setString(EsConstants::MESSAGE_TEXT, text)
-      .setInteger(EsConstants::MESSAGE_SENDER_ID, senderID);
-  setUnlessEmpty(request, EsConstants::MESSAGE_TEMPLATE_TAG, tag);
-  setUnlessEmpty(request, EsConstants::MESSAGE_GONOW_URL, link);
-  setUnlessEmpty(request, EsConstants::MESSAGE_IMAGE_ASSET, imageAsset);
+  request.setInteger(EsConstants::MESSAGE_TYPE, mail.type)
+      .setString(EsConstants::MESSAGE_SUBJECT, mail.subject)
+      .setString(EsConstants::MESSAGE_TEXT, mail.text)
+      .setInteger(EsConstants::MESSAGE_SENDER_ID, mail.senderID);
+  setUnlessEmpty(request, EsConstants::MESSAGE_TEMPLATE_TAG, mail.tag);
+  setUnlessEmpty(request, EsConstants::MESSAGE_GONOW_URL, mail.link);
+  setUnlessEmpty(request, EsConstants::MESSAGE_IMAGE_ASSET, mail.imageAsset);
   return send(CREATE_MAIL_TEMPLATE, std::move(request));
 }
 

@@ -37,9 +37,13 @@ class AdminDALC : public DALC<AdminDALC, ServerPlugin::ADMIN_DALC> {
       EsConstants::ADMIN_EVENT_TEST_REWARDS_RANK,
       EsConstants::ADMIN_EVENT_TEST_REWARDS_POINTS,
       EsConstants::ADMIN_EVENT_TEST_REWARDS_GUILD_POINTS};
-  static Request createMailTemplate(std::string_view tag, int kind, int senderID,
-                                    std::string_view subject, std::string_view text,
-                                    std::string_view link, std::string_view imageAsset);
+  struct MailTemplate {
+    int type = 0;  // one of InboxMessageData's MESSAGE constants
+    int senderID = 0;
+    std::string subject, text;
+    std::string tag{}, link{}, imageAsset{};  // these may be empty
+  };
+  static Request createMailTemplate(const MailTemplate& mail);
   static Request sendMailFromTemplate(std::int64_t templateID, const std::string& recipient,
                                       const std::vector<Ref<ItemData>>& items);
 };

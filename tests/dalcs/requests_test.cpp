@@ -164,7 +164,7 @@ TEST_F(Requests, AreSentInFormatOfServer) {
       {AdminDALC::login("5f4d"), R"({"act0":1,"adm0":"***","dal0":4})"},
       {AdminDALC::uploadXML({}), R"({"act0":2,"dal0":4,"xml3":[]})"},
       {AdminDALC::disableBattles(true), R"({"act0":6,"bat38":true,"dal0":4})"},
-      {AdminDALC::createMailTemplate("", 1, 0, "Hi", "all", "", ""),
+      {AdminDALC::createMailTemplate({.type = 1, .subject = "Hi", .text = "all"}),
        R"({"act0":12,"dal0":4,"mes01":"Hi","mes03":"all","mes14":1,"mes19":0})"},
       {AdminDALC::sendMailFromTemplate(9007199254740993, "p7", {}),
        R"({"act0":13,"dal0":4,"ite4":[],"mes02":["p7"],"mes17":9007199254740993})"},

@@ -76,12 +76,14 @@ void AdminUploadWindow::read(const std::string& path) {
 void AdminUploadWindow::update() {
   list_->setRows(std::ssize(entries_), [this](int index) {
     const auto tile = make<AdminUploadTile>(entries_[index].xmlName);
-    tile->child("removeBtn").on(event::click, this, [this, index] {
-      entries_.erase(entries_.begin() + index);
-      update();
-    });
+    tile->child("removeBtn").on(event::click, this, [this, index] { removeFile(index); });
     return tile;
   });
+}
+
+void AdminUploadWindow::removeFile(int index) {
+  entries_.erase(entries_.begin() + index);
+  update();
 }
 
 void AdminUploadWindow::confirm() {

@@ -21,6 +21,7 @@ class AdminUploadWindow : public BasicWindow {
   void choose();
   void read(const std::string& path);
   void update() override;
+  void removeFile(int index);
   void confirm();
   void upload();
 

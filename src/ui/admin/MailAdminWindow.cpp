@@ -73,6 +73,7 @@ int MailAdminWindow::mailType() const {
   const std::string link = typed("goNowTxt");
   if (link.empty()) return InboxMessageData::MESSAGE_NONE;
 
+  // All other links are names of pages or ids of quests.
   const bool isWebAddress = link.find('/') != link.npos || link.find("http") != link.npos;
   return isWebAddress ? InboxMessageData::MESSAGE_READ_MORE : InboxMessageData::MESSAGE_GO_NOW;
 }
@@ -114,9 +115,12 @@ void MailAdminWindow::send() {
         [=] { showSuccess(subject, recipient); });
   };
 
-  const std::string noTag;
-  const int senderId = toInt(typed("senderNameTxt"));  // the field expects an id
-  ask(AdminDALC::createMailTemplate(noTag, mailType(), senderId, subject, typed("messageTxt"),
-                                    typed("goNowTxt"), typed("imageAssetTxt")),
-      this, sendTemplate);
+  const AdminDALC::MailTemplate mail{
+      .type = mailType(),
+      .senderID = toInt(typed("senderNameTxt")),  // the field expects an id
+      .subject = subject,
+      .text = typed("messageTxt"),
+      .link = typed("goNowTxt"),
+      .imageAsset = typed("imageAssetTxt")};
+  ask(AdminDALC::createMailTemplate(mail), this, sendTemplate);
 }
