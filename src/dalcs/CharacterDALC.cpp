@@ -73,8 +73,9 @@ Request CharacterDALC::doSaveConfig(const Character& player) {
 }
 
 Request CharacterDALC::doResetZone(const ZoneDifficultyRef& zone) {
+  constexpr int days = 0, minutes = 0, seconds = 0;
   const int hours = toInt(zone.resetTimer());
-  const double nextReset = Util::dateToFutureNumber(0, hours, 0, 0);
+  const double nextReset = Util::dateToFutureNumber(days, hours, minutes, seconds);
   return send(RESET_ZONE,
               ServerObject()
                   .setInteger(EsConstants::ZONE_ID, zone.zoneID())

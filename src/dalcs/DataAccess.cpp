@@ -71,12 +71,19 @@ void endLoading(const OpenRequest& asked, const ServerObject& answer) {
 
   const bool failed = answer.has(EsConstants::ACTION_ERROR);
   const bool handlerClosesIt = asked.options.keepLoading && !failed && asked.owner.alive();
+  if (handlerClosesIt) {
+    askHooks().loading(true);  // restarts the timeout of the window, which is already open
+    return;
+  }
+
   const bool isNeeded =
       std::ranges::any_of(openRequests(), [](auto& open) { return open.options.loading; });
-  if (handlerClosesIt)
-    askHooks().loading(true);  // restart the timeout
-  else if (!isNeeded)
-    askHooks().loading(false);
+  if (!isNeeded) askHooks().loading(false);
+}
+
+unsigned nextRequestNumber() {
+  static unsigned last = 0;
+  return ++last;
 }
 
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
@@ -105,6 +112,7 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
   DALCEvent failure(answer.type, error);
   guarded([&] {
     endLoading(asked, error);  // the handler may not have closed the loading window
+    // Don't report an error twice.
     const bool wasError = answer.esob.has(EsConstants::ACTION_ERROR);
     if (!wasError) deliver(asked, failure);
   });
@@ -133,13 +141,12 @@ DataAccess* DataAccess::find(int id) {
 }
 
 Request DataAccess::send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
+  // parse() dispatches the events of these actions.
   learn(action);
   learn(answer);
 
   request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
-  static unsigned count = 0;
-  ++count;
-  const Request sent{.access = this, .answer = answer.code, .number = count};
+  const Request sent{.access = this, .answer = answer.code, .number = nextRequestNumber()};
   openRequests().push_back({sent, action.code});
   transport(request);
   return sent;
@@ -156,13 +163,12 @@ void DataAccess::parse(const ServerObject& message) {
     if (asked) endLoading(*asked, message);
   });
 
-  DALCEvent event(Name{"ANSWER"}, message);
   if (first_) guarded([&] { first_(code, message); });
+
   const auto type = events_.find(code);
-  if (type != events_.end()) {
-    event.type = type->second;
-    dispatch(event);
-  }
+  const bool hasEvent = type != events_.end();
+  DALCEvent event(hasEvent ? type->second : Name{"ANSWER"}, message);
+  if (hasEvent) dispatch(event);
   if (asked) deliverOrFail(*asked, event);
 }
 

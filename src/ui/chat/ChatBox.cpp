@@ -67,7 +67,8 @@ void ChatBox::countMessage() {
 
 WorldChat::WorldChat() : ChatBox("WorldChat") {
   addChannels();
-  addCheckBoxes();
+  addAutoscrollBox();
+  addEnabledBox();
   Util::onClick(child("optionsBtn"), this, showIgnoreList);
 }
 
@@ -80,20 +81,22 @@ void WorldChat::addChannels() {
                                         {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
   dropdown.setIndex(player().chatChannel());
 
-  const auto join = [this, &dropdown] {
-    const int channel = dropdown.selectedIndex();
-    if (channel == player().chatChannel()) return;
-
-    clearChat();
-    player().setChatChannel(channel);
-    CharacterDALC::doSaveConfig(player());
-  };
-  join();  // joins the first channel if the saved one no longer exists
-  dropdown.on(event::change, this, join);
+  // If the saved channel no longer exists, the dropdown has selected the first one.
+  join(dropdown.selectedIndex());
+  dropdown.on(event::change, this, [this, &dropdown] { join(dropdown.selectedIndex()); });
 }
 
-// Adds the "Autoscroll" and "Enabled" boxes, which are always checked at first.
-void WorldChat::addCheckBoxes() {
+// Switches to another channel. Does nothing if the player is already in it.
+void WorldChat::join(int channel) {
+  if (channel == player().chatChannel()) return;
+
+  clearChat();
+  player().setChatChannel(channel);
+  CharacterDALC::doSaveConfig(player());
+}
+
+// Adds a box that is always checked at first.
+void WorldChat::addAutoscrollBox() {
   Droskans::SAVE_STATE().setGlobalChatAutoscroll(true);
   CheckBox& autoscroll =
       addSettingBox(child("placeholderAutoscroll"), "Autoscroll", &SaveState::globalChatAutoscroll,
@@ -103,13 +106,17 @@ void WorldChat::addCheckBoxes() {
     log().autoscroll = autoscroll.checked();
     if (autoscroll.checked()) log().scrollToEnd();
   });
+}
 
+// Adds a box that switches the world chat on and off.
+void WorldChat::addEnabledBox() {
   CheckBox& enabled = CheckBox::in(child("placeholderEnabled"), "Enabled");
   enabled.on(event::change, this, [&enabled] {
     if (enabled.checked() == player().globalChatEnabled()) return;
     player().setGlobalChatEnabled(enabled.checked());
     CharacterDALC::doSaveConfig(player());
   });
+  // This also switches the chat on, through the listener above.
   enabled.setChecked(true);
 }
 
@@ -128,7 +135,7 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
 // Disables the chat until the player selects a friend.
 void OneToOneChat::awaitChoice() {
   friends_->setCurrentlyChatting(0);
-  setClosed("Select a friend to chat!");
+  close("Select a friend to chat!");
 }
 
 void OneToOneChat::send(const std::string& text) {
@@ -162,10 +169,10 @@ void OneToOneChat::updateChatPanel(int charID) {
 
   if (charID != typingTo_) allowRepeat();
   switchDraft(charID);
-  charIDToSend_ = 0;
+  charIDToSend_ = 0;  // until the history has loaded
   friends_->setCurrentlyChatting(charID);
   clearChat();
-  setClosed("");
+  open();
   takeFocus();
   loadHistory(*partner);
 }

@@ -38,7 +38,9 @@ class WorldChat : public ChatBox {
  private:
   void sendLine(const std::string& text) override;
   void addChannels();
-  void addCheckBoxes();
+  void join(int channel);
+  void addAutoscrollBox();
+  void addEnabledBox();
 };
 
 Ref<ChatPane> makeGuildChat();

@@ -47,6 +47,16 @@ int findPlayer(const std::string& nameOrID) {
   return isID ? toInt(nameOrID) : 0;
 }
 
+// The log shows names with the initials of the guild, such as "[ABC]Rex".
+std::string withoutInitials(const std::string& name) {
+  const std::size_t bracket = name.find(']');
+  return bracket == name.npos ? name : name.substr(bracket + 1);
+}
+
+void refuseUnknown(ChatPane& pane, const std::string& name) {
+  pane.refuse("Couldn't find anybody called " + Util::escapeHTML(name) + ".");
+}
+
 void whisperToMember(ChatPane& pane, const std::vector<GuildMemberData>& members,
                      const std::string& name, const std::string& message) {
   for (const GuildMemberData& member : members) {
@@ -55,18 +65,16 @@ void whisperToMember(ChatPane& pane, const std::vector<GuildMemberData>& members
       return;
     }
   }
-  pane.refuse("Couldn't find anybody called " + Util::escapeHTML(name) + ".");
+  refuseUnknown(pane, name);
 }
 
-void whisper(ChatPane& pane, std::string name, const std::string& message) {
-  // Remove the guild's initials, which the log shows before the name.
-  name.erase(0, name.find(']') + 1);
-
+void whisper(ChatPane& pane, const std::string& recipient, const std::string& message) {
+  const std::string name = withoutInitials(recipient);
   if (const int charID = findPlayer(name)) {
     ChatDALC::doPrivateMessage(message, charID);
     return;
   }
-  if (!player().guildData()) return whisperToMember(pane, {}, name, message);
+  if (!player().guildData()) return refuseUnknown(pane, name);
 
   const auto search = [&pane, name, message](DALCEvent& reply) {
     whisperToMember(pane, GuildMemberData::listFromEsObject(reply.esob), name, message);

@@ -47,7 +47,9 @@ class ChatMuteTile : public PlayerTile {
                        LangBook::lookupString("chat", "unmute_msg", name), this,
                        [this] { unmute(); });
   }
-  void unmute() { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList, asModerator()); }
+  void unmute() {
+    ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList, moderationOptions());
+  }
 
   const ChatMuteData muted_;
 };
@@ -61,7 +63,7 @@ class RevampedChatMuteWindow : public BasicWindow {
     const auto show = [list](DALCEvent& reply) {
       showPlayers<ChatMuteTile>(*list, ChatMuteData::listFromEsObject(reply.esob));
     };
-    AskOptions options = asModerator();
+    AskOptions options = moderationOptions();
     options.loading = false;
     serverContent_ = &ServerContent::of(content().child("placeholderTiles"), ChatDALC::doMuteList,
                                         show, std::move(options));
@@ -127,11 +129,11 @@ void refreshMuteList() {
   if (auto* window = DialogManager::getDialogByClass<RevampedChatMuteWindow>()) window->refresh();
 }
 
-AskOptions asModerator() {
+AskOptions moderationOptions() {
   const auto showReason = [](DALCEvent& reply) {
     if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
       DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
-    else if (reply.error())
+    else
       DialogManager::showErrorCode(reply.error());
   };
   return {.showError = false, .failed = showReason};

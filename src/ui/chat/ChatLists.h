@@ -9,5 +9,6 @@ void ignore(int charID);
 void unignore(int charID);
 
 void refreshMuteList();  // does nothing if the list isn't open
-// Returns options that show an error if the player isn't a moderator.
-AskOptions asModerator();
+// Returns options for a moderator's requests. They explain the error if the player isn't allowed to
+// mute somebody.
+AskOptions moderationOptions();

@@ -11,6 +11,7 @@
 #include "ui/utility/ScrolledText.h"
 #include "utility/Markup.h"
 
+// Art::fill() creates all parts of the pane, including the input field.
 ChatPane::ChatPane(std::string_view symbol, int maxLines)
     : log_(ScrolledText::over(Art::fill(*this, symbol).child<TextField>("contentTxt"),
                               !AppInfo::isMobile())),
@@ -35,7 +36,7 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
     takeFocus();
     input_.select(input_.length(), input_.length());
   });
-  setClosed("");
+  open();
 }
 
 void ChatPane::addText(std::string markup) { log_.addLine(std::move(markup)); }
@@ -62,17 +63,21 @@ void ChatPane::takeFocus() {
   if (stage() && input_.editable()) stage()->setFocus(&input_);
 }
 
-void ChatPane::setClosed(const std::string& notice) {
-  const bool open = notice.empty();
-  auto& cover = child<Sprite>("closedMC");
-  cover.setVisible(!open);
-  cover.child<TextField>("noticeTxt").setText(notice);
-  child("isles").setVisible(open);
+void ChatPane::close(const std::string& notice) {
+  child<Sprite>("closedMC").child<TextField>("noticeTxt").setText(notice);
+  setOpen(false);
 
-  input_.setEditable(open);
   const bool hasFocus = stage() && stage()->focus() == &input_;
-  if (!open && hasFocus) stage()->setFocus(nullptr);
-  Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
+  if (hasFocus) stage()->setFocus(nullptr);
+}
+
+void ChatPane::open() { setOpen(true); }
+
+void ChatPane::setOpen(bool isOpen) {
+  child("closedMC").setVisible(!isOpen);
+  child("isles").setVisible(isOpen);
+  input_.setEditable(isOpen);
+  Util::adjustColor(&child("inputTextBorder"), isOpen ? 0 : 0.5);
   updateInput();
 }
 

@@ -27,8 +27,9 @@ class ChatPane : public GameSprite {
   // Called when the player submits a message. Tags have already been removed.
   virtual void send(const std::string& text) = 0;
 
-  // Disables the input and shows a notice over the pane. An empty notice enables the pane again.
-  void setClosed(const std::string& notice);
+  // Disables the input and covers the pane with a notice, until open() is called.
+  void close(const std::string& notice);
+  void open();
   void setTyped(const std::string& text);
   ScrolledText& log() const { return log_; }
   TextField& input() const { return input_; }
@@ -36,6 +37,7 @@ class ChatPane : public GameSprite {
 
  private:
   void submit();
+  void setOpen(bool isOpen);
   void updateInput();
 
   ScrolledText& log_;

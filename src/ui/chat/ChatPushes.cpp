@@ -20,17 +20,6 @@
 
 using namespace EsConstants;
 
-namespace {
-
-// Returns nullopt if the message is malformed or the player ignores its sender.
-std::optional<ChatLine> wanted(const ServerObject& message) {
-  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
-  if (!line || line->isIgnored()) return std::nullopt;
-  return line;
-}
-
-}  // namespace
-
 const AtStartup ChatPushes::registration([] {
   MenuOpeners::get().openChat = [] {
     if (ChatPushes* chat = of<ChatPushes>()) checkChat(chat, [chat] { chat->open(); });
@@ -48,15 +37,12 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<GameDALC>(GameDALCEvent::NOTIFICATION, &ChatPushes::onNotification);
   ChatNotificationManager::watch(this, {this, &ChatPushes::updateBadge});
   updateBadge();
-
-  // Closing the chat window only hides it, so destroy it together with the main screen. The
-  // listener keeps this object alive until then.
-  menu.once(event::close, &menu, [self = Ref(this)] {
-    if (self->window_) self->window_->discard();
-  });
 }
 
-ChatPushes::~ChatPushes() = default;
+// Closing the chat window only hides it, so remove it here, together with the main screen.
+ChatPushes::~ChatPushes() {
+  if (window_) window_->discard();
+}
 
 void ChatPushes::open() {
   if (!window_) createWindow();
@@ -114,13 +100,14 @@ void ChatPushes::onGlobalMessage(Message message) {
     if (window_) window_->worldChat().refuse(ChatLine::refusal(message));
     return;
   }
-  const std::optional<ChatLine> line = wanted(message);
-  if (!line) return;
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
+  if (!line || line->isIgnored()) return;
 
   // Creating the chat window enables the chat, so keep messages that arrive before that.
   const bool enabled = player().globalChatEnabled();
   if (window_ && !enabled) return;
 
+  // Remember the sender, so that the player can whisper to them by name.
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   addToWorldChat(*line);
 
@@ -155,8 +142,8 @@ void ChatPushes::onPrivateMessage(Message message) {
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(message));
 
-  const bool isOpen = DialogManager::openConversation(conversation->charID());
-  if (!isOpen) announceWhisper(conversation, *line);
+  const Ref<DisplayObject> openWindow = DialogManager::openConversation(conversation->charID());
+  if (!openWindow) announceWhisper(conversation, *line);
 }
 
 // Opens the conversation when this doesn't disturb the player. If the player doesn't want to see
@@ -182,11 +169,12 @@ void ChatPushes::onOneToOneMessage(Message message) {
 
   const int sender = message.getInteger(CHARACTER_ID);
   const int recipient = message.getInteger(MESSAGE_RECIPIENT);
-  const std::optional<ChatLine> line = wanted(message);
-  // Messages without a text count as unread, too.
-  const bool isIgnored = !line && player().getChatData(sender);
-  if (recipient == player().id() && !isIgnored) ChatNotificationManager::messageReceived(sender);
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
+  const bool isIgnored = line ? line->isIgnored() : bool(player().getChatData(sender));
+  if (isIgnored) return;
 
+  // Messages without a text count as unread, too.
+  if (recipient == player().id()) ChatNotificationManager::messageReceived(sender);
   if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
   if (player().globalChatEnabled()) offerToTicker(*line);

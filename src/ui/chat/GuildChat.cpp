@@ -31,9 +31,9 @@ class GuildChat : public ChatPane {
     membership_ = make<Object>();
     clearChat();
     if (id == NO_GUILD) {
-      setClosed(LangBook::lookupString("chat", "guild_chat_error"));
+      close(LangBook::lookupString("chat", "guild_chat_error"));
     } else {
-      setClosed("");
+      open();
       loadLog();
     }
   }

@@ -69,9 +69,9 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
 
 // Adds the dropdowns for the duration and the reason, and the button to mute the player.
 void RevampedChatPlayerOptionsWindow::addMuting(const Sprite& panel) {
+  const std::vector<int> muteSeconds = VariableBook::chatMuteSeconds();
   std::vector<DropdownObject> durations, reasons;
-  for (int seconds : VariableBook::chatMuteSeconds())
-    durations.push_back({Util::timeFormatShort(seconds), seconds});
+  for (int seconds : muteSeconds) durations.push_back({Util::timeFormatShort(seconds)});
   for (const std::string& reason : VariableBook::chatMuteReasons())
     reasons.push_back({Util::upperCase(reason)});
 
@@ -79,14 +79,13 @@ void RevampedChatPlayerOptionsWindow::addMuting(const Sprite& panel) {
   auto& duration =
       RevampedDropdown::in(panel.child("placeholderDuration"), "Duration", durations, inChat);
   auto& reason = RevampedDropdown::in(panel.child("placeholderReason"), "Reason", reasons, inChat);
-  Util::onClick(panel.child("muteBtn"), this, [this, &duration, &reason] {
-    const int seconds = std::any_cast<int>(duration.selectedObject()->data);
-    mute(seconds, reason.selectedIndex());
+  Util::onClick(panel.child("muteBtn"), this, [this, muteSeconds, &duration, &reason] {
+    mute(muteSeconds.at(duration.selectedIndex()), reason.selectedIndex());
   });
 }
 
 void RevampedChatPlayerOptionsWindow::mute(int seconds, int reason) {
   const std::string evidence = MenuPushes::of<ChatPushes>()->window()->worldChat().text();
   ask(ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this, refreshMuteList,
-      asModerator());
+      moderationOptions());
 }

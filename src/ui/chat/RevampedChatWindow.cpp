@@ -50,13 +50,14 @@ void RevampedChatWindow::onTabSelected() {
   if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeFocus();
 }
 
-// Called when the player clicks a name. Opens the conversation with a friend, or else the player's
-// profile.
+// Called when the player clicks a name. Opens the conversation with a friend, or the profile of
+// anybody else. Staff always get the profile, because it lets them mute the player. So does anybody
+// in "Messaging", where the conversation is already open.
 void RevampedChatWindow::onLink(const LinkEvent& link) {
   const int charID = ChatLine::charIDOfLink(link.address);
   if (charID <= 0 || charID == player().id()) return;
 
-  const bool isStaff = player().admin() || player().moderator();  // may want to mute the player
+  const bool isStaff = player().admin() || player().moderator();
   const bool isTalking = selectedTabIndex() == MESSAGING;
   if (!isStaff && !isTalking && player().getFriendData(charID))
     talkTo(charID);

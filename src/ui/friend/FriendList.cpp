@@ -78,7 +78,8 @@ void FriendList::update() {
     return std::pair(each->offline(), std::string_view(each->name()));
   });
 
-  // The tile for new requests comes first. It has no player, so renew() gets an empty entry for it.
+  // The tile for new requests comes first. renew() uses the ids to notice whether the tiles have
+  // moved, so it also gets an entry for that tile, with the id 0.
   const int requests = player().requests().size();
   const int firstFriend = requests > 0 ? 1 : 0;
   std::vector<RequestData> entries(firstFriend);

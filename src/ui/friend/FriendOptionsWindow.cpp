@@ -80,16 +80,16 @@ void FriendOptionsWindow::chat() {
 // Opens a whisper window, or the chat window if there are unread messages, because only that shows
 // them.
 void FriendOptionsWindow::openChat() {
-  const int charID = friend_->charID();
+  const Ref<FriendData> partner = friend_;  // this window may be gone once it has closed
   closeWindow();
-  if (!ChatNotificationManager::hasUnread(*friend_)) {
-    DialogManager::showConversation(player().conversationWith(charID, friend_->name()));
+  if (!ChatNotificationManager::hasUnread(*partner)) {
+    DialogManager::showConversation(player().conversationWith(partner->charID(), partner->name()));
     return;
   }
 
   if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
   MenuOpeners::get().openChat();
-  MenuPushes::of<ChatPushes>()->window()->talkTo(charID);
+  MenuPushes::of<ChatPushes>()->window()->talkTo(partner->charID());
 }
 
 void FriendOptionsWindow::invite() {

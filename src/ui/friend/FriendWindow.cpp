@@ -29,7 +29,8 @@ const AtStartup registration([] {
 
 FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   setContent(Art::create("FriendWindow"));
-  FriendList::in(content().child("placeholderFriends"), 2, [](int charID) {
+  constexpr int columns = 2;
+  FriendList::in(content().child("placeholderFriends"), columns, [](int charID) {
     if (const Ref<FriendData> picked = player().getFriendData(charID))
       DialogManager::showDialog(make<FriendOptionsWindow>(picked));
   });
@@ -41,8 +42,9 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   setUpInput();
   update();
 
+  // Until the server has replied, gifts can't be collected, and dots replace their number.
   showGiftCount(0);
-  content().child<TextField>("giftCountTxt").setText("...");  // until the server has replied
+  content().child<TextField>("giftCountTxt").setText("...");
   doGiftCount();
 }
 

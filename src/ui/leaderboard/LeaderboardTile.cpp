@@ -16,7 +16,7 @@ constexpr Color OWN_BLUE = 0x9FE4FF;
 // that is written exactly.
 std::string placeText(int rank, bool percent, int highest) {
   if (percent) {
-    const int percentile = std::abs(rank);
+    const int percentile = std::abs(rank);  // the server sends percentiles as negative numbers
     const bool isRanked = percentile >= 1 && percentile <= 100;
     return isRanked ? std::to_string(percentile) + "%" : "-";
   }
@@ -65,8 +65,8 @@ EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row,
   Util::writeName(name, row.name);
   Util::writeName(points, Util::numberFormat(row.value));
 
-  constexpr int highest = std::numeric_limits<int>::max();
-  Util::setFittedText(child<TextField>("rankTxt"), placeText(row.rank, options.percent, highest));
+  constexpr int unlimited = std::numeric_limits<int>::max();
+  Util::setFittedText(child<TextField>("rankTxt"), placeText(row.rank, options.percent, unlimited));
   showMedal(*this, options.percent ? 0 : row.rank);
   child("bluefill").setVisible(options.highlighted);
   if (!options.isGuild) openProfileOnClick(*this, row.charID);

@@ -8,6 +8,8 @@
 #include "utility/UntrustedText.h"
 
 void MailTexts::writeHtmlLine(TextField& field, std::string_view html) {
+  // Don't lay out huge texts. They don't fit into the line, so they are written as plain text
+  // below.
   constexpr std::size_t maxBytes = 2000;
   const double size = field.format().size;
   field.setHtmlText(html.substr(0, maxBytes));

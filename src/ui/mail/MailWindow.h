@@ -13,6 +13,7 @@ class MailWindow : public BasicWindow {
   MailWindow();
 
   enum Scroll { KEEP_POSITION, SCROLL_TO_TOP };
+  // `options` mustn't contain `failed`, because the inbox uses it itself.
   void refresh(Scroll scroll = SCROLL_TO_TOP, AskOptions options = {});
   // Does nothing if the inbox isn't open.
   static void refreshOpen(Scroll scroll, AskOptions options = {});

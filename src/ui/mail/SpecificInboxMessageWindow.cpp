@@ -1,7 +1,5 @@
 #include "ui/mail/SpecificInboxMessageWindow.h"
 
-#include <charconv>
-
 #include "dalcs/MailDALC.h"
 #include "model/character/PlayerSession.h"
 #include "model/character/Reward.h"
@@ -9,6 +7,7 @@
 #include "model/job/JobBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/DisplayAsset.h"
 #include "ui/assets/WhenLoaded.h"
@@ -211,13 +210,14 @@ void SpecificInboxMessageWindow::onRefused(DALCEvent& reply) {
 
 // Opens the message again with other buttons, and shows the items that it contained.
 void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
-  message_->rewardsClaimed = true;
+  const std::shared_ptr<InboxMessageData> message = message_;  // outlives this window
+  message->rewardsClaimed = true;
   remove();
-  const auto view = make<SpecificInboxMessageWindow>(message_);
+  const auto view = make<SpecificInboxMessageWindow>(message);
   DialogManager::showDialog(view);
   MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
 
-  if (message_->itemsAttached) {
+  if (message->itemsAttached) {
     const auto items = RevampedItemListWindow::collected("Items Collected", reply.esob);
     DialogManager::showDialog(items, view);
   }
@@ -229,10 +229,8 @@ void SpecificInboxMessageWindow::goNow() {
   const int page = Page::getPageIDFromLink(link);
   if (page >= 0) return goToPage(page);
 
-  int jobID = -1;
-  const char* end = link.data() + link.size();
-  const bool isNumber = std::from_chars(link.data(), end, jobID).ptr == end;
-  const Record<JobRef> job = isNumber ? JobBook::lookup(jobID) : nullptr;
+  const bool isNumber = !link.empty() && link.find_first_not_of("0123456789") == link.npos;
+  const Record<JobRef> job = isNumber ? JobBook::lookup(toInt(link)) : nullptr;
   if (job) job->gotoObjective();
 }
 

@@ -157,7 +157,8 @@ void SocialUtil::postToFacebookFeedRequest(const Record<SocialReference>& post, 
     });
   } else if (HostPage* page = Device::current().page) {
     const std::string caption = fill(post->caption, *post, referenceID, text);
-    page->call("showFBFeed", {title, caption, description, picture, ""});
+    const std::string unused;  // the page's function takes a fifth text
+    page->call("showFBFeed", {title, caption, description, picture, unused});
   }
 }
 
@@ -166,6 +167,7 @@ std::string SocialUtil::getIconURL(const SocialReference& post, int referenceID,
 
   if (isAboutPet(post)) {
     const Record<PetRef> pet = PetBook::lookup(referenceID);
+    // The look of the pet after this fusion.
     const Record<PetTrainingRef> look = pet ? pet->getTrainingRef(fusionID) : nullptr;
     if (look) return AppInfo::WEB_URL() + look->display().thumbnail();
   }
