@@ -31,6 +31,11 @@ struct ChatServer : WithServer {
     return *client;
   }
 
+  // Lets these players receive what others send.
+  void bringOnline(std::initializer_list<const char*> names) {
+    for (const char* name : names) as(name);
+  }
+
   Json about(const std::string& name) { return {{CHARACTER_ID, idOf(name)}}; }
   Json to(const std::string& name, const std::string& text) {
     return {{CHARACTER_ID, idOf(name)}, {CHAT_MESSAGE, text}};
@@ -45,8 +50,7 @@ struct ChatServer : WithServer {
 
 TEST_F(ChatServer, WorldMessageReachesOnlyItsChannel) {
   tellServer("set Odo " + std::string(CHARACTER_CHAT_CHANNEL) + " 1");
-  as("Pip");
-  as("Odo");
+  bringOnline({"Pip", "Odo"});
 
   as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "all"}});
 
@@ -55,7 +59,7 @@ TEST_F(ChatServer, WorldMessageReachesOnlyItsChannel) {
 }
 
 TEST_F(ChatServer, SenderCannotForgeNameOrRights) {
-  as("Pip");
+  bringOnline({"Pip"});
 
   as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE,
                    {{CHAT_MESSAGE, "hi"}, {CHARACTER_NAME, "Warden"}, {CHARACTER_ADMIN, true}});
@@ -64,15 +68,21 @@ TEST_F(ChatServer, SenderCannotForgeNameOrRights) {
                               {{CHARACTER_NAME, "Fennel"}, {CHARACTER_ADMIN, false}}));
 }
 
-TEST_F(ChatServer, OnlyFriendsCanExchangeAndReadTheirMessages) {
+TEST_F(ChatServer, MessageToFriendReachesOnlyThatFriend) {
   tellServer("friends Fennel Pip");
-  as("Pip");
-  as("Odo");
+  bringOnline({"Pip", "Odo"});
 
   as("Fennel").ask(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "secret"));
+
   EXPECT_TRUE(as("Pip").heard(ChatDALC::ONE_TO_ONE_MESSAGE,
                               {{CHARACTER_ID, idOf("Fennel")}, {MESSAGE_RECIPIENT, idOf("Pip")}}));
   EXPECT_FALSE(as("Odo").heard(ChatDALC::ONE_TO_ONE_MESSAGE));
+}
+
+TEST_F(ChatServer, StrangerCannotJoinOrReadConversationOfFriends) {
+  tellServer("friends Fennel Pip");
+  bringOnline({"Pip"});
+  as("Fennel").ask(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "secret"));
 
   EXPECT_EQ(as("Odo").errorFor(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "let me in")),
             ErrorCode::NOT_CURRENTLY_FRIENDS);
@@ -83,8 +93,7 @@ TEST_F(ChatServer, OnlyFriendsCanExchangeAndReadTheirMessages) {
 }
 
 TEST_F(ChatServer, WhisperReachesOnlyItsRecipientAndNamesThePartner) {
-  as("Pip");
-  as("Fennel");
+  bringOnline({"Pip", "Fennel"});
 
   as("Odo").ask(ChatDALC::PRIVATE_MESSAGE, to("Pip", "psst"));
 
@@ -121,12 +130,17 @@ TEST_F(ChatServer, MessagesAreLimitedInLengthAndRate) {
   EXPECT_EQ(errorFor("too many"), ErrorCode::SERVICE_COOLDOWN);
 }
 
+// The server rejects the first message, because its text isn't valid UTF-8.
 TEST_F(ChatServer, InvalidBytesDoNotBreakHistory) {
   tellServer("friends Fennel Pip");
-  for (const char* text : {"\xff\xc3", "fine"})
+  const auto send = [this](const char* text) {
+    // JSON can't contain invalid bytes, so send the object itself.
     as("Fennel").ask(
         ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE.code,
         ServerObject().setInteger(CHARACTER_ID, idOf("Pip")).setString(CHAT_MESSAGE, text));
+  };
+  send("\xff\xc3");
+  send("fine");
 
   as("Pip").ask(
       ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
@@ -169,9 +183,9 @@ TEST_F(MutingServer, MuteMustHaveOneOfTheOfferedDurations) {
   EXPECT_EQ(errorForMute("Fennel", "Pip", 999'999'999), ErrorCode::BAD_CLIENT_DATA);
 }
 
-TEST_F(MutingServer, MutedPlayerCannotWriteAnywhereUntilMuteExpires) {
+TEST_F(MutingServer, MutedPlayerCannotWriteAnywhere) {
   tellServer("friends Pip Odo");
-  as("Odo");
+  bringOnline({"Odo"});
   ASSERT_EQ(errorForMute("Fennel", "Pip"), 0);
 
   for (const DALCAction& message :
@@ -182,8 +196,14 @@ TEST_F(MutingServer, MutedPlayerCannotWriteAnywhereUntilMuteExpires) {
         message, {{CHARACTER_CHAT_MUTE_TIME, FIVE_MINUTES}, {CHARACTER_CHAT_MUTE_REASON, SPITE}}));
     EXPECT_FALSE(as("Odo").heard(message));
   }
+}
+
+TEST_F(MutingServer, MuteExpires) {
+  ASSERT_EQ(errorForMute("Fennel", "Pip"), 0);
+  EXPECT_TRUE(as("Fennel").ask(ChatDALC::MUTE_LIST).has(CHAT_LIST));
 
   tellServer("clock +" + std::to_string(FIVE_MINUTES));
+
   EXPECT_EQ(as("Pip").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "back"}}), 0);
   EXPECT_FALSE(as("Fennel").ask(ChatDALC::MUTE_LIST).has(CHAT_LIST));
 }
@@ -202,13 +222,21 @@ TEST_F(ChatServer, FriendRequestNeedsAnotherPlayerWhoAllowsIt) {
 TEST_F(ChatServer, FriendRequestCannotBeRepeatedOrReturned) {
   as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
 
-  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip")),
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_REQUEST, byPlayerID("Pip")),
             ErrorCode::ALREADY_SENT_REQUEST);
-  // Both kinds of requests have the same kind of answer.
+  EXPECT_EQ(as("Pip").errorFor(FriendDALC::SEND_REQUEST, byPlayerID("Fennel")),
+            ErrorCode::ALREADY_HAS_REQUEST);
+}
+
+// There are two kinds of friend requests, by player id and by character id. Clients expect the same
+// kind of answer to both.
+TEST_F(ChatServer, FriendRequestByCharacterIdIsAnsweredLikeOneByPlayerId) {
+  as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
+
+  as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip"));
+
   EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST,
                                  {{ACTION_ERROR, ErrorCode::ALREADY_SENT_REQUEST}}));
-  EXPECT_EQ(as("Pip").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Fennel")),
-            ErrorCode::ALREADY_HAS_REQUEST);
 }
 
 TEST_F(ChatServer, OnlyTheRecipientCanAcceptFriendRequest) {
@@ -229,15 +257,18 @@ TEST_F(ChatServer, OnlyTheRecipientCanAcceptFriendRequest) {
 
 TEST_F(ChatServer, EitherFriendCanEndFriendshipOnce) {
   tellServer("friends Fennel Pip");
-  as("Fennel");
-  const int notFriends = ErrorCode::NOT_CURRENTLY_FRIENDS;
-  EXPECT_EQ(as("Odo").errorFor(FriendDALC::REMOVE_FRIEND, about("Pip")), notFriends);
-  EXPECT_EQ(as("Odo").errorFor(FriendDALC::FRIEND_DATES, about("Pip")), notFriends);
+  bringOnline({"Fennel"});
 
   as("Pip").ask(FriendDALC::REMOVE_FRIEND, about("Fennel"));
 
   EXPECT_TRUE(as("Fennel").heard(FriendDALC::FRIEND_REMOVED, about("Pip")));
-  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::REMOVE_FRIEND, about("Pip")), notFriends);
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::REMOVE_FRIEND, about("Pip")),
+            ErrorCode::NOT_CURRENTLY_FRIENDS);
+}
+
+TEST_F(ChatServer, StrangerCannotSeeWhenPlayerWasOnline) {
+  EXPECT_EQ(as("Odo").errorFor(FriendDALC::FRIEND_DATES, about("Pip")),
+            ErrorCode::NOT_CURRENTLY_FRIENDS);
 }
 
 struct GiftServer : ChatServer {
@@ -276,18 +307,18 @@ TEST_F(GiftServer, GiftCanBeClaimedOnce) {
 }
 
 TEST_F(ChatServer, OnlyLegendaryPetIsAnnouncedAndOnlyToOthers) {
-  as("Pip");
-  as("Odo");
-  pugi::xml_document rewards;
+  bringOnline({"Pip", "Odo"});
+  pugi::xml_document rewards;  // a common and a legendary pet
   rewards.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");
 
   server->change([&] { giveRewards(*server, player("Pip"), rewards); });
 
-  const Json legendaryPet{{NOTIFICATION_TYPE, GameNotification::TYPE_ITEM_OBTAIN},
-                          {CHARACTER_NAME, "Pip"},
-                          {NOTIFICATION_DATA, "36,1"}};
-  EXPECT_TRUE(as("Odo").heard(GameDALC::NOTIFICATION, legendaryPet));
-  EXPECT_FALSE(as("Odo").heard(GameDALC::NOTIFICATION));
+  const auto announcement = as("Odo").heard(GameDALC::NOTIFICATION);
+  ASSERT_TRUE(announcement);
+  EXPECT_EQ(announcement->at(NOTIFICATION_TYPE), GameNotification::TYPE_ITEM_OBTAIN);
+  EXPECT_EQ(announcement->at(CHARACTER_NAME), "Pip");
+  EXPECT_EQ(announcement->at(NOTIFICATION_DATA), "36,1");  // the pet's id and its quantity
+  EXPECT_FALSE(as("Odo").heard(GameDALC::NOTIFICATION)) << "the common pet was announced, too";
   EXPECT_FALSE(as("Pip").heard(GameDALC::NOTIFICATION));
 }
 

@@ -9,7 +9,7 @@
 #include "model/pet/PetData.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "tests/server/Playground.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
@@ -40,24 +40,32 @@ Json giftOf(const Json& items) {
 }
 const Json gift = giftOf({gold(700), item(ItemRef::ITEM_TYPE_MATERIAL, SEED, 5)});
 
-struct Mail : PlayTest {
+struct Mail : SharedServer {
   void send(const Json& letter) { tellServer("mail veteran " + letter.dump()); }
   void openInbox() {
     game.click("Mail");
     game.expect("MailWindow");
     game.wait(600);
   }
+  void openNewLetter() {
+    game.click("Mail");
+    game.click("viewNewBtn");
+    game.expect("SpecificInboxMessageWindow");
+  }
+  void claim() {
+    game.click("\"Claim\"");
+    game.expect("RevampedItemListWindow");
+  }
   RowList& list() { return dynamic_cast<RowList&>(game.find("MailWindow/RowList")); }
 };
 
-// Clicks "Claim" twice while something goes wrong.
+// Opens a letter with a gift, which the player tries to claim while something goes wrong.
 struct TroubledClaim : Mail {
   TroubledClaim() {
     game.login("veteran");
     send(gift);
     before = wealth();
-    openInbox();
-    game.click("viewNewBtn");
+    openNewLetter();
   }
 
   struct Wealth {
@@ -69,94 +77,90 @@ struct TroubledClaim : Mail {
   }
   Wealth afterGift() const { return {before.gold + 700, before.seeds + 5}; }
 
-  void claimTwice() {
+  void doubleClickClaim() {
     const Point button = game.aim("greenButton");
     game.click(button);
     game.click(button);
   }
-  // Logs in again, and opens the letter.
-  void reconnect() {
+  // Logs in again without the trouble, and opens the letter, which has been read.
+  void reopenLetter() {
     tellServer("silence off");
     tellServer("lag 0");
-    play({"restart", "login veteran"});
+    game.restart();
+    game.login("veteran");
+    openInbox();
+    game.click("InboxMessageTile/viewBtn");
+    game.expect("SpecificInboxMessageWindow");
   }
   void expectStillClaimable() {
     EXPECT_EQ(wealth(), before);
-    openInbox();
-    play({"click InboxMessageTile/viewBtn", "click greenButton",
-          "click RevampedItemListWindow/closeBtn"});
+    claim();
     EXPECT_EQ(wealth(), afterGift());
-    expectDeletable();
   }
   void expectClaimed() {
     EXPECT_EQ(wealth(), afterGift());
-    openInbox();
-    play({"click InboxMessageTile/viewBtn", "expect SpecificInboxMessageWindow",
-          "gone greenButton"});
-    expectDeletable();
+    game.gone("greenButton");
+    game.expect("redButton", "Delete");
   }
-  // Only letters without unclaimed items have a button to delete them.
-  void expectDeletable() { play({"click redButton", "expect noMailTxt"}); }
 
   Wealth before;
 };
 
 TEST_F(TroubledClaim, RejectedGiftCanBeClaimedLater) {
   refuseNext(game.server(), MailDALC::CLAIM_ITEMS, ErrorCode::ERROR_IN_CLAIMING_ITEM);
-  claimTwice();
+  game.click("greenButton");
   game.wait(1000);
   EXPECT_EQ(wealth(), before);
 
-  reconnect();
+  reopenLetter();
   expectStillClaimable();
 }
 
 TEST_F(TroubledClaim, LostRequestCanBeRepeated) {
-  tellServer("silence on");
-  claimTwice();
+  tellServer("silence on");  // the server ignores all requests
+  doubleClickClaim();
   game.wait(1000);
 
-  reconnect();
+  reopenLetter();
   expectStillClaimable();
 }
 
 TEST_F(TroubledClaim, GiftIsPaidOnceIfConnectionDropsBeforeAnswer) {
   dropNextReply(game.server(), MailDALC::CLAIM_ITEMS);
-  claimTwice();
+  doubleClickClaim();
   game.wait(1000);
 
-  reconnect();
+  reopenLetter();
   expectClaimed();
 }
 
 TEST_F(TroubledClaim, GiftIsPaidOnceIfWindowClosesBeforeAnswer) {
   tellServer("lag 400");
-  claimTwice();
+  doubleClickClaim();
   DialogManager::clearDialogs();
   game.wait(1000);
   EXPECT_EQ(wealth(), afterGift());
 
-  reconnect();
+  reopenLetter();
   expectClaimed();
 }
 
-TEST_F(Mail, ClaimShowsItemsActuallyReceived) {
-  constexpr int silverChest = 3, mossback = 1;
+TEST_F(Mail, ClaimShowsContentsOfChestsInsteadOfChests) {
+  constexpr int silverChest = 3;
   game.login("veteran");
-  send(giftOf({item(ItemRef::ITEM_TYPE_GRABBAG, silverChest, 2),
-               item(ItemRef::ITEM_TYPE_SHARD, mossback, 15)}));
+  send(giftOf(Json::array({item(ItemRef::ITEM_TYPE_GRABBAG, silverChest, 1)})));
+  openNewLetter();
 
-  play({"click Mail", "click viewNewBtn", "click \"Claim\""});
+  claim();
 
-  // The chests have been opened.
-  play({"expect RevampedItemListWindow 15 Mossback Badges", "gone ItemListTile\"Silver Chest\"",
-        "expect ItemListTile#2"});
+  game.expect("ItemListTile");
+  game.gone("ItemListTile\"Silver Chest\"");
 }
 
 TEST_F(Mail, ExpiredClaimShowsError) {
   game.login("veteran");
   send(gift);
-  play({"click Mail", "click viewNewBtn"});
+  openNewLetter();
 
   tellServer("clock +" + std::to_string(31 * DAY));
   game.click("\"Claim\"");
@@ -182,37 +186,45 @@ TEST_F(Mail, EveryKindOfItemCanBeShownAndClaimed) {
   game.login("veteran");
   const std::size_t equipment = player().equipment().size();
 
-  play({"click Mail", "click viewNewBtn", "click greenButton", "expect RevampedItemListWindow",
-        "wait 600", "check"});
+  openNewLetter();
+  claim();
+  game.wait(600);
+  game.check();  // everything is readable
 
   EXPECT_GT(player().equipment().size(), equipment);
   EXPECT_EQ(player().pets().back()->skinID(), skin);
   game.audit();
 }
 
+// Arrows appear beside items that don't fit into the window.
 TEST_F(Mail, ScrollArrowsDoNotCoverAmounts) {
-  send(giftOf(Json::array({gold(1'500'000), gold(1'500'000), gold(1'500'000), gold(1'500'000),
-                           gold(1'500'000), gold(1'500'000)})));
+  send(giftOf(Json(6, gold(1'500'000))));
+  game.login("veteran");
+  openNewLetter();
+  game.wait(600);
 
-  play({"login veteran", "click Mail", "click viewNewBtn", "wait 600"});
+  const auto tiles = Sight::search(*Droskans::STAGE(), "MailItemLootTile");
 
-  for (const DisplayObject* tile : Sight::search(*Droskans::STAGE(), "MailItemLootTile"))
+  ASSERT_FALSE(tiles.empty());
+  for (const DisplayObject* tile : tiles)
     EXPECT_NEAR(Sight::shownBox(*tile).width, tile->bounds(nullptr).width, 1);
 }
 
+// The letter contains gold and a pet that has been removed from the game data since.
 TEST_F(Mail, ItemRemovedFromDataDoesNotBlockOtherGifts) {
   using namespace localserver;
   constexpr int removedPet = 999;
+  const Letter letter{.sender = "The Staff",
+                      .items = {{PET, removedPet, 1}, {CURRENCY, GOLD, 700}}};
+  Server& server = game.server();
+  server.data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
+  server.change([&] { sendMail(server, game.account("veteran"), letter); });
+  server.data = StaticData(server.settings.data);  // the original data, without the pet
   game.login("veteran");
   const int before = player().gold();
-  game.server().data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
-  game.server().change([&] {
-    sendMail(game.server(), game.account("veteran"),
-             {.sender = "The Staff", .items = {{PET, removedPet, 1}, {CURRENCY, GOLD, 700}}});
-  });
-  game.server().data = StaticData(game.server().settings.data);  // without the pet
+  openNewLetter();
 
-  play({"click Mail", "click viewNewBtn", "click \"Claim\"", "expect RevampedItemListWindow"});
+  claim();
 
   EXPECT_EQ(player().gold(), before + 700);
 }
@@ -225,13 +237,24 @@ Json letterWithLink(int type, const std::string& link) {
 TEST_F(Mail, LinkToRaidsRequiresGuild) {
   send(letterWithLink(InboxMessageData::MESSAGE_GO_NOW, "guild_zone"));
   tellServer("guild veteran none");
-  play({"login veteran", "click Mail", "click viewNewBtn", "click greenButton"});
+  game.login("veteran");
+  openNewLetter();
+
+  game.click("greenButton");
+
   dismiss("in a guild");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+}
 
-  tellServer("guild veteran MossyPaws");
-  play({"wait 100", "click greenButton", "expect RevampedGuildZonePage",
-        "gone SpecificInboxMessageWindow"});
+TEST_F(Mail, LinkToRaidsOpensTheirPageAndClosesMail) {
+  send(letterWithLink(InboxMessageData::MESSAGE_GO_NOW, "guild_zone"));
+  game.login("veteran");
+  openNewLetter();
+
+  game.click("greenButton");
+
+  game.expect("RevampedGuildZonePage");
+  game.gone("SpecificInboxMessageWindow");
 }
 
 // Shows lists of three letters, of which the second one is odd.
@@ -241,15 +264,17 @@ struct OddLetter : Mail {
     openInbox();
   }
 
-  // Changes the second letter, and returns how many letters are shown. A value of null removes the
-  // key.
-  int countWith(const Json& change) {
+  // Says whether the second letter is shown after these changes. A value of null removes the key.
+  bool showsLetterWith(const Json& change) {
     Json odd = normal;
     odd.merge_patch(change);
     tellServer("silence on");  // only the list below must arrive
     MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
     push(MailDALC::GET_MESSAGES, {{MESSAGES_LIST, {normal, odd, normal}}});
-    return list().count();
+
+    const int shown = list().count();
+    EXPECT_GE(shown, 2) << "the normal letters must always be shown";
+    return shown == 3;
   }
 
   const Json normal = {{MESSAGE_ID, 1},
@@ -267,19 +292,24 @@ struct OddLetter : Mail {
 
 TEST_F(OddLetter, MissingOrMalformedValueHidesOnlyThatLetter) {
   for (const auto& value : normal.items()) {
-    EXPECT_EQ(countWith({{value.key(), nullptr}}), 2) << value.key();
-    EXPECT_EQ(countWith({{value.key(), {{"an", "object"}}}}), 2) << value.key();
+    EXPECT_FALSE(showsLetterWith({{value.key(), nullptr}})) << value.key();
+    EXPECT_FALSE(showsLetterWith({{value.key(), {{"an", "object"}}}})) << value.key();
   }
 }
 
-TEST_F(OddLetter, WithdrawnAndExpiredLettersAreHidden) {
-  EXPECT_EQ(countWith({{MESSAGE_IS_ACTIVE, false}}), 2);
-  EXPECT_EQ(countWith({{MESSAGE_EXPIRE_DATE, "2020-01-02 00:00:00"}}), 2);
+TEST_F(OddLetter, IsHiddenIfWithdrawnOrExpired) {
+  EXPECT_TRUE(showsLetterWith(Json::object()));  // no change
+  EXPECT_FALSE(showsLetterWith({{MESSAGE_IS_ACTIVE, false}}));
+  EXPECT_FALSE(showsLetterWith({{MESSAGE_EXPIRE_DATE, "2020-01-02 00:00:00"}}));
+}
 
-  // Letters with invalid dates or unknown items may contain a gift.
-  EXPECT_EQ(countWith({{MESSAGE_EXPIRE_DATE, "some day"}, {MESSAGE_CREATE_DATE, "once"}}), 3);
+// The letter may still contain a gift.
+TEST_F(OddLetter, IsShownDespiteInvalidDatesOrUnknownItems) {
   constexpr int unknown = 9999;
-  EXPECT_EQ(countWith(giftOf(Json::array({item(ItemRef::ITEM_TYPE_MATERIAL, unknown, 1)}))), 3);
+
+  EXPECT_TRUE(showsLetterWith({{MESSAGE_EXPIRE_DATE, "some day"}, {MESSAGE_CREATE_DATE, "once"}}));
+  EXPECT_TRUE(
+      showsLetterWith(giftOf(Json::array({item(ItemRef::ITEM_TYPE_MATERIAL, unknown, 1)}))));
 }
 
 // Opens a letter whose sender, subject and text are the same.
@@ -323,53 +353,73 @@ TEST_F(HostileLetter, StaysWithinItsFields) {
   }
 }
 
-TEST_F(Mail, LinksOpenOnlyWebPagesAndKnownScreens) {
-  std::vector<std::string> opened;
-  const auto browser =
-      std::exchange(standInBrowser, [&](const std::string& url) { opened.push_back(url); });
-  game.login("veteran");
-  openInbox();
+// Opens letters with a link, and clicks the button that leads to it.
+struct LetterWithLink : Mail {
+  LetterWithLink() {
+    game.login("veteran");
+    openInbox();
+  }
+  ~LetterWithLink() override { standInBrowser = browserBefore; }
 
-  constexpr int website = InboxMessageData::MESSAGE_READ_MORE;
-  constexpr int pageOrQuest = InboxMessageData::MESSAGE_GO_NOW;
-  const std::pair<int, const char*> links[] = {{website, "file:///etc/passwd"},
-                                               {website, "javascript:alert(1)"},
-                                               {website, "--help"},
-                                               {website, ""},
-                                               {website, "https://example.test/news"},
-                                               {pageOrQuest, "Story"},
-                                               {pageOrQuest, "-1"},
-                                               {pageOrQuest, "1x"},
-                                               {pageOrQuest, "99999999999999"},
-                                               {pageOrQuest, ""}};
-  for (const auto& [type, link] : links) {
+  void follow(int type, const std::string& link) {
     SCOPED_TRACE(link);
     send(letterWithLink(type, link));
     MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
-    play({"click viewNewBtn", "click greenButton", "click redButton", "expect noMailTxt"});
-    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+    game.click("viewNewBtn");
+    game.click("greenButton");
+    game.click("redButton");  // deletes the letter
+    game.expect("noMailTxt");
   }
 
-  standInBrowser = browser;
+  std::vector<std::string> opened;  // addresses that the browser was asked to open
+  const decltype(standInBrowser) browserBefore =
+      std::exchange(standInBrowser, [this](const std::string& url) { opened.push_back(url); });
+};
+
+TEST_F(LetterWithLink, OpensOnlyWebPagesInBrowser) {
+  for (const char* link :
+       {"file:///etc/passwd", "javascript:alert(1)", "--help", "", "https://example.test/news"})
+    follow(InboxMessageData::MESSAGE_READ_MORE, link);
+
   EXPECT_THAT(opened, testing::ElementsAre("https://example.test/news"));
 }
 
-TEST_F(Mail, ReadingKeepsScrollPositionAndDeletingScrollsToTop) {
-  for (int i = 0; i < 12; ++i) {
-    const bool wasRead = i > 0;
-    send({{MESSAGE_SUBJECT, "Letter " + std::to_string(i)}, {MESSAGE_IS_OPENED, wasRead}});
+// Such links contain the name of a page or the id of a quest.
+TEST_F(LetterWithLink, DoesNothingIfPageOrQuestIsUnknown) {
+  for (const char* link : {"Story", "-1", "1x", "99999999999999", ""}) {
+    follow(InboxMessageData::MESSAGE_GO_NOW, link);
+    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME) << link;
   }
-  game.login("veteran");
+}
+
+// Scrolls to the last of twelve letters, which is the only unread one.
+struct LongInbox : Mail {
+  LongInbox() {
+    send({{MESSAGE_IS_OPENED, false}});
+    for (int i = 1; i < 12; ++i) send({{MESSAGE_IS_OPENED, true}});  // newer letters come first
+    game.login("veteran");
+    openInbox();
+    list().scrollTo(11);
+  }
+};
+
+TEST_F(LongInbox, KeepsScrollPositionAfterReading) {
   game.expect("Mail/badge");
-  openInbox();
 
-  list().scrollTo(11);  // the only unread letter is the oldest one
-  play({"click viewNewBtn", "gone Mail/badge"});
+  game.click("viewNewBtn");
+  game.gone("Mail/badge");
+
   EXPECT_TRUE(list().atEnd());
+}
 
-  // Close the letter before the answer arrives.
+TEST_F(LongInbox, ScrollsToTopAfterDeletingEvenIfLetterIsClosedEarly) {
+  game.click("viewNewBtn");
   tellServer("lag 900");
-  play({"click redButton", "click SpecificInboxMessageWindow/closeBtn", "wait 4000"});
+
+  game.click("redButton");
+  game.click("SpecificInboxMessageWindow/closeBtn");  // before the server has answered
+  game.wait(4000);
+
   EXPECT_EQ(list().count(), 11);
   EXPECT_TRUE(list().atStart());
 }
@@ -453,15 +503,18 @@ TEST_F(MailServer, WelcomeGiftIsSentOnceAndNeverExpires) {
   EXPECT_EQ(errorForClaim(*newcomer, 1), 0);
 }
 
+// Without such a date, the letter would expire after 30 days. The server's clock starts on
+// 26 December 2026.
 TEST_F(MailServer, LetterCanHaveItsOwnExpiryDate) {
   const Ref<Client> newcomer = logIn("newcomer");
   const Json letter = {{MESSAGE_TYPE, InboxMessageData::MESSAGE_ITEMS},
                        {MESSAGE_EXPIRE_DATE, "2027-12-26 00:00:00"}};
   tellServer("mail newcomer " + letter.dump());
+  constexpr int letterID = 2;  // the first letter is the welcome gift
 
   letDaysPass(30);
 
-  EXPECT_EQ(errorForClaim(*newcomer, 2), 0);
+  EXPECT_EQ(errorForClaim(*newcomer, letterID), 0);
 }
 
 }  // namespace

@@ -61,6 +61,11 @@ struct StaffServer : WithServer {
 
   int honorOfVeteran() { return account("veteran").state().at(CHARACTER_TOKENS); }
 
+  // Starts a battle at the first node of the first isle.
+  void startBattle() {
+    tellServer("fight staff 1 0 1");
+    client->catchUp();
+  }
   void leaveBattle() {
     client->connection->leaveRoom(1, server->sessions.at(0)->room->id);
     client->catchUp();
@@ -158,17 +163,22 @@ TEST_F(StaffRights, EndWhenPlayerLogsInOnSameConnection) {
 TEST_F(StaffServer, OneHarmfulFileRejectsWholeUpload) {
   logInAsStaff();
   const std::string tooLong = "<data>" + std::string(50'000'000, ' ') + "</data>";
-  const Json harmful[] = {file("PetBook.xml", "<data><pets></data>"),
-                          file("PetBook.xml", ""),
-                          file("PetBook.xml", tooLong),
-                          file("../data/PetBook.xml", "<data/>"),
-                          file("/tmp/PetBook.xml", "<data/>"),
-                          file("Unknown.xml", "<data/>"),
-                          {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}};
+  const struct {
+    const char* flaw;
+    Json file;
+  } harmful[] = {
+      {"malformed", file("PetBook.xml", "<data><pets></data>")},
+      {"empty", file("PetBook.xml", "")},
+      {"too long", file("PetBook.xml", tooLong)},
+      {"relative path", file("../data/PetBook.xml", "<data/>")},
+      {"absolute path", file("/tmp/PetBook.xml", "<data/>")},
+      {"unknown name", file("Unknown.xml", "<data/>")},
+      {"not compressed", {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}}};
   const Json before = server->data.batch();
 
-  for (const Json& each : harmful) {
-    EXPECT_NE(upload({teamOfNine, each}), ACCEPTED) << "file " << &each - harmful;
+  for (const auto& [flaw, harmfulFile] : harmful) {
+    SCOPED_TRACE(flaw);
+    EXPECT_NE(upload({teamOfNine, harmfulFile}), ACCEPTED);
     EXPECT_THAT(client->messages, SizeIs(1)) << "only the error should arrive, no new data";
   }
 
@@ -238,12 +248,12 @@ TEST_F(StaffServer, StaffCanLogInAfterInvalidUpload) {
       file("PetBook.xml", repeat(100'000, "<a>") + repeat(100'000, "</a>")),
       file("PetBook.xml", "<data name='\xC3\x28'/>"),  // not UTF-8
       file("EventInfoBook.xml",
-           "<data repeat='1' startDate=''><b repeat='1' startDate=''/></data>")};
+           "<data repeat='1' startDate=''><b repeat='1' startDate=''/></data>")};  // no dates
   logInAsStaff();
 
   for (const Json& each : invalid) {
     upload({each});
-    logInAsStaff();
+    logInAsStaff();  // fails the test if the log-in is rejected
   }
 }
 
@@ -301,8 +311,8 @@ TEST_F(StaffServer, StaffCanKickThemselves) {
   logInAsStaff();
   const Json ownId = account("staff").saved().at(CHARACTER_PLAYER_ID);
 
+  // Ignore the result, because the connection may close before the reply.
   client->errorFor(AdminDALC::KICK_PLAYER_ID, {{CHARACTER_PLAYER_ID, ownId}});
-  Loop::step(1);
 
   EXPECT_TRUE(until([&] { return client->closed; }));
 }
@@ -318,7 +328,7 @@ TEST_F(StaffServer, EnteringEventLeavesQueue) {
 
 TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
   logInAsStaff();
-  tellServer("fight staff 1 0 1");
+  startBattle();
   client->ask(PvPDALC::QUEUE_ENTER);
   EXPECT_FALSE(isMatchedSoon());
 
@@ -327,12 +337,12 @@ TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
   EXPECT_TRUE(isMatchedSoon());
 }
 
+// In contrast to the test above, the player enters the queue before the battle.
 TEST_F(StaffServer, StartingAnotherBattleLeavesQueue) {
   logInAsStaff();
   client->ask(PvPDALC::QUEUE_ENTER);
 
-  tellServer("fight staff 1 0 1");
-  client->catchUp();
+  startBattle();
   leaveBattle();
 
   EXPECT_FALSE(isMatchedSoon());

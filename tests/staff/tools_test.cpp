@@ -3,24 +3,27 @@
 #include "model/utility/Conversions.h"
 #include "runtime/device/Device.h"
 #include "runtime/storage/Files.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "ui/dialog/DialogManager.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-struct StaffTools : PlayTest {
+struct StaffTools : SharedServer {
   void openConsole() {
     play({"login staff", "key F11", "fill passwordTxt $adminPassword", "key ENTER"});
   }
-  // Adds a file to the open upload window.
-  // Returns the path of a file with the right name, in a folder that no other test uses.
-  static std::string newBookIn(const char* folder) {
-    const std::filesystem::path path = testing::TempDir() + folder;
-    std::filesystem::create_directories(path);
-    return path / "ConsumableBook.xml";
+
+  // Saves a data file, and returns its path.
+  static std::string saveBook(const std::string& text) {
+    const fs::path folder = testing::TempDir() + "upload" + std::to_string(getpid());
+    fs::create_directories(folder);
+    const fs::path book = folder / "ConsumableBook.xml";
+    Files::write(book, text);
+    return book;
   }
+  // Adds a file to the open upload window.
   void addFile(const std::string& path) { play({"device pick " + path, "click addBtn"}); }
 };
 
@@ -58,27 +61,29 @@ TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
 }
 
 TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
-  const std::string path = newBookIn("extraContent");
   openConsole();
-  play({"click uploadBtn"});
+  game.click("uploadBtn");
 
-  for (const char* extraContent : {"<consumable id='4'/>", "id='4'/>"}) {
-    Files::write(path, "<data/>\n" + std::string(extraContent));
-    addFile(path);
+  for (const std::string extraContent : {"<consumable id='4'/>", "id='4'/>"}) {
+    addFile(saveBook("<data/>\n" + extraContent));
     dismiss("not properly formatted");
   }
 }
 
-TEST_F(StaffTools, UploadSendsRootElementWithAllItsSpaces) {
-  const std::string path = newBookIn("rootElement");
+// Has a server of its own, because an upload changes the game data.
+struct StaffUpload : StaffTools {};
+
+// The upload leaves out what is before and after the root element.
+TEST_F(StaffUpload, SendsRootElementWithAllItsSpaces) {
   const std::string rootElement = "<data><b>two</b> <i>words</i></data>";
   const std::string byteOrderMark = "\uFEFF";
-  Files::write(path, byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n");
   openConsole();
-  play({"click uploadBtn"});
-  addFile(path);
+  game.click("uploadBtn");
+  addFile(saveBook(byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n"));
+  game.expect("AdminUploadTile");
 
-  play({"expect AdminUploadTile", "click AdminUploadWindow/uploadBtn", "gone AdminUploadWindow"});
+  game.click("AdminUploadWindow/uploadBtn");
+  game.gone("AdminUploadWindow");
 
   const auto files = game.server().data.batch();
   const auto nameOf = [](const auto& file) { return file.at(EsConstants::XML_NAME); };
@@ -87,6 +92,7 @@ TEST_F(StaffTools, UploadSendsRootElementWithAllItsSpaces) {
   EXPECT_EQ(Util::uncompressString(uploaded->at(EsConstants::XML_DATA).get_binary()), rootElement);
 }
 
+// Links with a slash or "http" are web addresses. All others lead to a page or a quest.
 TEST_F(StaffTools, LinkDeterminesMailType) {
   openConsole();
   play({"click AdminWindow/mailBtn", "fill MailAdminWindow/playerIDTxt K100002",
@@ -129,17 +135,19 @@ struct DesktopFileChooser : testing::Test {
 TEST_F(DesktopFileChooser, IsMissingWithoutExternalProgram) { EXPECT_FALSE(findChooser()); }
 
 TEST_F(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
-  // The program waits until zenity.go exists. Then it prints a path that ends with its argument.
+  // The program waits until zenity.go exists. Then it prints a path that ends with its argument. It
+  // also stops when the test has deleted it.
   Files::write(folder / "zenity",
                "#!/bin/sh\n"
-               "until [ -e \"$0.go\" ]; do :; done\n"
+               "until [ -e \"$0.go\" ] || [ ! -e \"$0\" ]; do :; done\n"
                "echo \"/my files/$2\"\n");
   fs::permissions(folder / "zenity", fs::perms::owner_all);
   const Ref<FileChooser> chooser = findChooser();
   ASSERT_TRUE(chooser);
 
+  const std::string filter = "*.xml; x";  // a shell would take "x" for another command
   std::string chosen;
-  chooser->choose("*.xml; x", chooser, [&](const std::string& file) { chosen = file; });
+  chooser->choose(filter, chooser, [&](const std::string& file) { chosen = file; });
   Loop::step(1000);
   EXPECT_EQ(chosen, "");  // the program is still running, but the loop has returned
 
@@ -149,7 +157,7 @@ TEST_F(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
     return !chosen.empty();
   };
   EXPECT_TRUE(until(hasChosen));
-  EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
+  EXPECT_EQ(chosen, "/my files/--file-filter=" + filter);
 }
 
 }  // namespace
