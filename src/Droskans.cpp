@@ -76,6 +76,14 @@ void drawTitleAhead(double frameBudget) {
   if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(frameBudget);
 }
 
+// Shows the loading window later than usual, because the splash is still visible at first.
+void showLoadingAfterSplash() {
+  constexpr double duration = 0.5, delay = 1.5;  // seconds
+  DialogManager::showLoading();
+  Util::stopTween(LoadingWindow::shared());  // replace the fade that the window has started itself
+  Util::fadeIn(LoadingWindow::shared(), duration, delay);
+}
+
 // Takes over the player's account in the social network, as reported by the web page.
 void useSession(const UntrustedJson& session) {
   Launch launch = AppInfo::launch();
@@ -131,6 +139,7 @@ std::filesystem::path newScreenshot(const std::filesystem::path& folder) {
 
 }  // namespace
 
+// Functions in capitals return objects and measurements that exist only once in the whole game.
 Stage* Droskans::STAGE() { return root()->stage; }
 GameContainer* Droskans::CONTAINER() { return root()->container; }
 Project* Droskans::PROJECT() { return root()->project; }
@@ -138,9 +147,13 @@ Rect Droskans::BOUNDS() { return root()->bounds; }
 Point Droskans::CENTER() { return root()->bounds.center(); }
 double Droskans::STAGE_SCALE() { return root()->stageScale; }
 double Droskans::SCREEN_SCALE() { return root()->screenScale; }
-bool Droskans::ACTIVE() { return !STAGE() || STAGE()->active(); }
 bool Droskans::DISCONNECTED() { return root()->disconnected; }
 void Droskans::setDisconnected(bool disconnected) { root()->disconnected = disconnected; }
+
+bool Droskans::ACTIVE() {
+  const bool hasStarted = STAGE();
+  return !hasStarted || STAGE()->active();
+}
 
 SaveState& Droskans::SAVE_STATE() {
   if (!root()->saveState) root()->saveState = std::make_unique<SaveState>();
@@ -174,10 +187,13 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   LangBook::init();
   setGraphics(SAVE_STATE().graphics());
   SAVE_STATE().setFullscreen(false);  // the game always starts in a window
+
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
+      // Only the web page around the game knows the player's account.
       return askPageForSession();
     case AppInfo::PLATFORM_FACEBOOK:
+      // The launch parameters already contain the player's account.
       return fetchAccount();
     default:
       create();
@@ -237,12 +253,14 @@ void Droskans::updateBounds() {
   const double width = AppInfo::isMobile() ? std::max(stageWidth, stageHeight) : stageWidth;
   const double height = std::min(stageWidth, stageHeight);
 
-  // The side with the smaller scale is filled by the default bounds, and the other one is extended.
+  // Use the largest scale at which the default bounds fit. One side may have room left, so extend
+  // the bounds there.
   const double scaleX = width / DEFAULT_BOUNDS.width, scaleY = height / DEFAULT_BOUNDS.height;
+  const double extensionX = std::max(scaleX / scaleY, 1.0);
+  const double extensionY = std::max(scaleY / scaleX, 1.0);
   root()->stageScale = std::min(scaleX, scaleY);
-  root()->screenScale = std::max(scaleX, scaleY) / std::min(scaleX, scaleY);
-  root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(scaleX / scaleY, 1.0),
-                    DEFAULT_BOUNDS.height * std::max(scaleY / scaleX, 1.0)};
+  root()->screenScale = std::max(extensionX, extensionY);
+  root()->bounds = {0, 0, DEFAULT_BOUNDS.width * extensionX, DEFAULT_BOUNDS.height * extensionY};
 
   CONTAINER()->setScale(STAGE_SCALE());
   CONTAINER()->setClip(BOUNDS());  // backgrounds are larger than the screen
@@ -262,9 +280,7 @@ void Droskans::create() {
   if (AppInfo::isMobile()) initNative();
   AudioManager::init();
 
-  DialogManager::showLoading();
-  Util::stopTween(LoadingWindow::shared());
-  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // the splash is still visible during the delay
+  showLoadingAfterSplash();
   root()->settleTimer = Timer::once(settleDelay, root(), onWindowSettled);
   drawTitleAhead(Painter::PLAYER_FRAME_BUDGET);
 }
@@ -284,9 +300,16 @@ void Droskans::listenToStage() {
 
   STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
   if (AppInfo::isMobile()) SoftKeyboard::makeRoomIn(*CONTAINER());
-  if (AppInfo::isDesktop() || AppInfo::platform() == AppInfo::PLATFORM_ANDROID) {
+  if (AppInfo::isDesktop()) {
     STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
-      if (event.code == KeyCodes::getKeyCode("ESC") && AppInfo::isDesktop()) exitGame();
+      if (event.code == KeyCodes::getKeyCode("ESC")) exitGame();
+    });
+  }
+
+  const bool hasBackKey = AppInfo::isDesktop() || AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
+  if (hasBackKey) {
+    STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
+      // Android's back key has the same code as F1.
       if (event.code == KeyCodes::getKeyCode("F1")) onBack();
     });
   }
@@ -297,14 +320,16 @@ void Droskans::listenToServer() {
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
-  // If the server stops responding, report the lost connection even while logging in again.
+  // While the player is being logged in again, doConnectionClosed() reports nothing. End that state
+  // if the server stops responding, so that the player learns of the lost connection.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, onDataUpdate);
 }
 
-// Called when the window hasn't been resized for a second.
+// Called once after the start, when the window hasn't been resized for a second.
 void Droskans::onWindowSettled() {
   root()->settleTimer = nullptr;
+
   // Finish drawing the title screen now, so that it is sharp from its first frame.
   drawTitleAhead(INFINITY);
   if (Portal* portal = AppInfo::kongregate()) portal->connect();
@@ -351,14 +376,17 @@ void Droskans::doConnectionClosed(const std::string& message) {
   const bool logsInAgain = PROJECT() && PROJECT()->relog;
   if (DISCONNECTED() || logsInAgain) return;
 
-  KeepAlive keep;
+  KeepAlive keep;  // the caller may belong to the session that ends here
   if (PROJECT()) PROJECT()->remove();
   setDisconnected(true);
   forgetRequests();
   DialogManager::clearDialogs();
   showBlockingMessage(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
   Util::runGarbageCollection();
-  if (!ACTIVE() && AppInfo::isMobile()) close();
+
+  // A phone game in the background exits instead of waiting for the player.
+  const bool isInBackground = AppInfo::isMobile() && !ACTIVE();
+  if (isInBackground) close();
 }
 
 void Droskans::showBlockingMessage(const std::string& title, const std::string& message,
@@ -381,7 +409,9 @@ void Droskans::reconnect() {
 
 void Droskans::onDataUpdate() {
   endRelog();
+  // The player's purchase counters belong to bundles of the old game data.
   if (Character* player = Character::current()) player->setBundles(nullptr);
+
   ServerPlugin::disconnect();
   DialogManager::clearDialogs();
   showBlockingMessage(LangBook::lookupString("droskans", "game_updated_title"),
@@ -391,20 +421,22 @@ void Droskans::onDataUpdate() {
 
 void Droskans::onKeyUp(int code) {
   if (code == KeyCodes::getKeyCode("F8")) takeScreenshot();
+
   const Character* player = loggedInPlayer();
   if (!player) return;
+  if (player->admin()) openStaffWindow(code, *player);
 
   MenuScreen* menu = PROJECT()->menuScreen();
-  if (code == KeyCodes::getKeyCode("F9") && menu && mayLogOut(*player)) {
-    // During a battle, F9 only acts as the back key, so that players don't lose the battle by
-    // mistake. The opening tutorial ignores the back key, so F9 always logs out there.
-    const bool isFighting = menu->battleScreen() && player->railManager()->tutorialComplete();
-    if (isFighting)
-      onBack();
-    else
-      menu->doLogout();
-  }
-  if (player->admin()) openStaffWindow(code, *player);
+  const bool wantsToLogOut = code == KeyCodes::getKeyCode("F9");
+  if (!wantsToLogOut || !menu || !mayLogOut(*player)) return;
+
+  // During a battle, F9 only acts as the back key, so that players don't lose the battle by
+  // mistake. The opening tutorial ignores the back key, so F9 always logs out there.
+  const bool inTutorial = !player->railManager()->tutorialComplete();
+  if (menu->battleScreen() && !inTutorial)
+    onBack();
+  else
+    menu->doLogout();
 }
 
 // Closes the topmost window. If there is none, leaves the page or asks whether to exit the game.
@@ -420,11 +452,12 @@ void Droskans::onBack() {
   if (PROJECT() && PROJECT()->menuScreen()) PROJECT()->menuScreen()->doBack();
 }
 
+// Asks whether to exit the game. If the question is already open, closes it instead.
 void Droskans::exitGame() {
-  RevampedDialogWindow* open = root()->exitQuestion.get();
-  if (open && open->stage()) {
-    // Only close the question if no other window covers it.
-    if (DialogManager::getLastDialog() == open) open->remove();
+  RevampedDialogWindow* openQuestion = root()->exitQuestion.get();
+  if (openQuestion && openQuestion->stage()) {
+    const bool isCovered = DialogManager::getLastDialog() != openQuestion;
+    if (!isCovered) openQuestion->remove();
     return;
   }
 
