@@ -81,12 +81,26 @@ Ref<RevampedDialogWindow> showLoginError(int code, const ErrorOptions& options =
   return dialog;
 }
 
-// Saves which player was logged in last.
-void rememberPlayer(const Character& player) {
+// Saves which player was logged in last, and on which server.
+void rememberLogin(const Character& player) {
   SaveState& saved = Droskans::SAVE_STATE();
+  saved.setServerID(AppInfo::serverID());
   saved.setLastCharID(player.id());
   saved.setLastPlayerID(player.playerID());
   saved.setLastPlayerName(player.name());
+}
+
+void trackLogin() {
+  GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
+                                            GameAnalyticsEventIDs::DAILY_LOGIN);
+  GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
+}
+
+// Shows staff members the problems in the game data and the warnings of the server, if any.
+void showStaffWarnings(const Character& player) {
+  const bool hasWarnings = !Project::WARNINGS.empty() || !player.serverWarnings().empty();
+  if (player.admin() && hasWarnings)
+    DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<ServerWarningsWindow>());
 }
 
 }  // namespace
@@ -179,8 +193,11 @@ void Project::onLibraryLogin(LoginResponseEvent& response) {
 
   // Report a crash of the previous run now, because the next steps may crash again.
   ErrorTracker::reportCrash();
+
+  // Reading the data blocks the game. Until then, the loading window keeps moving.
   DialogManager::showLoading();
-  Loop::later(0.5, this, [this, answer = response.esob] { parseData(answer); });
+  constexpr double pause = 0.5;  // seconds
+  Loop::later(pause, this, [this, answer = response.esob] { parseData(answer); });
 }
 
 void Project::parseData(const ServerObject& answer) {
@@ -221,24 +238,25 @@ void Project::build(const ServerObject& data) {
     doLinkPlatform();
 }
 
-// Links the account only once, because the next login may be for another player.
 void Project::doLinkPlatform() {
+  // Link the account only once, because the next login may be for another player.
   const std::string id = std::exchange(socialID_, {});
-  const auto linked = [this, id](DALCEvent& reply) {
+  const auto request = CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK);
+
+  const auto onLinked = [this, id](DALCEvent& reply) {
     // If both accounts have a character, the player chooses between them first.
     const auto logIn = [this] { doLoginPlatform(); };
     const bool playerChooses =
         CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, logIn);
     if (!playerChooses) logIn();
   };
-  const auto failed = [this](DALCEvent& reply) {
+  const auto onFailed = [this](DALCEvent& reply) {
     if (const auto dialog = showLoginError(reply.error()))
       dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
     else
       doLogin();
   };
-  ask(CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK), this, linked,
-      {.keepLoading = true, .showError = false, .failed = failed});
+  ask(request, this, onLinked, {.keepLoading = true, .showError = false, .failed = onFailed});
 }
 
 void Project::failLogin(int code) {
@@ -261,6 +279,8 @@ void Project::showEmailLogin() {
 void Project::doLoginPlatform() {
   if (!AppInfo::isMobile()) return sendLoginPlatform();
 
+  // Send the phone's advertising id with the login. If the phone doesn't answer, the event arrives
+  // after a few seconds with an empty id.
   DialogManager::showLoading();
   advertising_ = make<Advertising>();
   advertising_->once(CharacterEvent::ADVERTISING, this, [this](CharacterEvent& device) {
@@ -268,7 +288,8 @@ void Project::doLoginPlatform() {
     sendLoginPlatform(device.id, device.optout);
   });
   advertising_->getID();
-  Notifications::removeLocal();
+
+  Notifications::removeLocal();  // reminders are only for players who are away
 }
 
 void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
@@ -308,31 +329,28 @@ void Project::setCharacter(const Ref<Character>& character) {
   Character::setCurrent(character);
   AchievementDALC::checkPending();
 
-  rememberPlayer(*character);
+  rememberLogin(*character);
   character->on(CharacterEvent::NAME_CHANGE, this,
                 [this] { Droskans::SAVE_STATE().setLastPlayerName(character_->name()); });
-  Droskans::SAVE_STATE().setServerID(AppInfo::serverID());
-  GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
-                                            GameAnalyticsEventIDs::DAILY_LOGIN);
-  GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
+  trackLogin();
 
   openMenu();
   if (!character->friends().empty()) FriendDALC::doFriendLogin();
   Purchase::instance().init();
   Fabric::setUserID(character->playerID());
-  const bool hasWarnings = !WARNINGS.empty() || !character->serverWarnings().empty();
-  if (character->admin() && hasWarnings)
-    DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<ServerWarningsWindow>());
+  showStaffWarnings(*character);
   AudioManager::unpauseMusic();
 }
 
 // Replaces the login windows with the main screen.
 void Project::openMenu() {
-  // Match the brightness of the login screen, which may still be fading in.
-  const bool hasLoginScreen = !menuScreen_ && !container_->empty();
-  const double shade = hasLoginScreen ? container_->at(0)->alpha() : 0;
+  // The login window, which may still be fading in, darkens the background. Continue with the same
+  // brightness when the window disappears.
+  const bool hasLoginWindow = !menuScreen_ && !container_->empty();
+  const double windowAlpha = hasLoginWindow ? container_->at(0)->alpha() : 0;
+  const double darkness = windowAlpha * Backdrop().alpha;
   clear();
-  showLoginBackground(1 - shade * Backdrop().alpha);
+  showLoginBackground(1 - darkness);
 
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
@@ -370,10 +388,11 @@ void Project::onMenuClosed() {
   clear();
   showLoginBackground();
   PlayerSession::end();
-  character_ = nullptr;
   Character::setCurrent(nullptr);
+  character_ = nullptr;
 
   if (!relog) return showEmailLogin();
+
   if (ServerPlugin::engine().connected())
     doLogin();
   else
