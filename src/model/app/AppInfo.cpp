@@ -40,6 +40,58 @@ std::string withSlash(const std::string& url) {
   return url + '/';
 }
 
+// Returns a launch parameter, or the setting with the same name if it is missing or empty.
+std::string parameterOrSetting(const AppInfo::Parameters& parameters, const char* name) {
+  const auto found = parameters.find(name);
+  const bool isGiven = found != parameters.end() && !found->second.empty();
+  return isGiven ? found->second : AppInfo::setting(name);
+}
+
+Launch readLaunch(const AppInfo::Parameters& parameters) {
+  const auto read = [&](const char* name) { return parameterOrSetting(parameters, name); };
+  // The setting may be relative to the content host, so launch() reads it when that is known.
+  const auto phpUrl = parameters.find("phpUrl");
+  return {.serverUrl = read("serverUrl"),
+          .contentUrl = withSlash(read("contentUrl")),
+          .phpUrl = phpUrl == parameters.end() ? "" : withSlash(phpUrl->second),
+          .swfVersion = read("swfVersion"),
+          .platform = toInt(read("platform")),
+          .userID = read("userID"),
+          .userToken = read("userToken"),
+          .userEmail = read("userEmail"),
+          .userName = read("userName"),
+          .kongAPIURL = read("kongAPIPath"),
+          .referID = read("refer"),
+          .rereferID = read("rerefer"),
+          .live = XMLReader::getBoolean(read("live"))};
+}
+
+// Returns the platform of a phone, or PLATFORM_LOCAL on other devices.
+int platformOfPhone() {
+  const std::string maker = Device::current().manufacturer;
+  if (maker.find("Android") != maker.npos) return AppInfo::PLATFORM_ANDROID;
+  if (maker.find("iOS") != maker.npos) return AppInfo::PLATFORM_IOS;
+  return AppInfo::PLATFORM_LOCAL;
+}
+
+// Completes the parameters of a game that was launched without a platform. On phones, it always
+// plays on the live servers of the settings, whatever the parameters say.
+void detectPlatform(Launch& launch) {
+  launch.platform = platformOfPhone();
+  const bool isPhone = launch.platform != AppInfo::PLATFORM_LOCAL;
+  if (!isPhone) {
+    launch.userID = "0";
+    return;
+  }
+
+  launch.serverUrl = AppInfo::WEB_URL();
+  launch.contentUrl = AppInfo::WEB_URL();
+  launch.live = true;
+  // launch() replaces empty values with those of the settings and the device.
+  launch.phpUrl = "";
+  launch.userID = "";
+}
+
 }  // namespace
 
 AppInfo::Parameters AppInfo::readArguments(int count, const char* const* arguments) {
@@ -82,41 +134,16 @@ std::string AppInfo::address(std::string_view name) {
 std::string AppInfo::baseAddress(std::string_view name) { return withSlash(address(name)); }
 
 void AppInfo::launch(Parameters parameters) {
-  const auto parameter = [&](const char* name) {
-    const auto found = parameters.find(name);
-    return found != parameters.end() && !found->second.empty() ? found->second : setting(name);
-  };
-  for (const char* name : {"platform", "contentUrl"}) parameters[name] = parameter(name);
-  Device::open(parameter("device"), parameters);
-  launch_ = {.serverUrl = parameter("serverUrl"),
-             .contentUrl = withSlash(parameter("contentUrl")),
-             .phpUrl = withSlash(parameters["phpUrl"]),
-             .swfVersion = parameter("swfVersion"),
-             .platform = toInt(parameter("platform")),
-             .userID = parameter("userID"),
-             .userToken = parameter("userToken"),
-             .userEmail = parameter("userEmail"),
-             .userName = parameter("userName"),
-             .kongAPIURL = parameter("kongAPIPath"),
-             .referID = parameter("refer"),
-             .rereferID = parameter("rerefer"),
-             .live = XMLReader::getBoolean(parameter("live"))};
+  // The device reads these two, and may add other parameters.
+  for (const char* name : {"platform", "contentUrl"})
+    parameters[name] = parameterOrSetting(parameters, name);
+  Device::open(parameterOrSetting(parameters, "device"), parameters);
 
-  const std::string maker = Device::current().manufacturer;
-  const bool android = maker.find("Android") != maker.npos;
-  const bool iOS = maker.find("iOS") != maker.npos;
-  if (platform() != PLATFORM_LOCAL) {
-    if (serverUrl().empty()) launch_.serverUrl = WEB_URL();
-  } else if (android || iOS) {
-    launch_.platform = android ? PLATFORM_ANDROID : PLATFORM_IOS;
+  launch_ = readLaunch(parameters);
+  if (platform() == PLATFORM_LOCAL)
+    detectPlatform(launch_);
+  else if (serverUrl().empty())
     launch_.serverUrl = WEB_URL();
-    launch_.contentUrl = WEB_URL();
-    launch_.userID = "";
-    launch_.phpUrl = "";
-    launch_.live = true;
-  } else {
-    launch_.userID = "0";
-  }
 
   if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
   if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
@@ -163,12 +190,16 @@ std::string AppInfo::getPlatformName(int platform) {
 }
 
 std::string AppInfo::getLocalID(SaveState& saveState) {
-  std::string id = saveState.loadString("local_uid");
-  if (!id.empty()) return id;
-  // Use the last nine digits of the current time, without trailing zeros.
-  id = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), 9);
-  id.erase(id.find_last_not_of('0') + 1);
-  id += "-" + std::to_string(Util::randomInt(0, 999));
+  const std::string savedID = saveState.loadString("local_uid");
+  if (!savedID.empty()) return savedID;
+
+  // Use the decimal places of the current time in billions of milliseconds. Like those of any
+  // number, they don't end with zeros.
+  constexpr int places = 9;
+  std::string decimals = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), places);
+  decimals.erase(decimals.find_last_not_of('0') + 1);
+
+  const std::string id = decimals + "-" + std::to_string(Util::randomInt(0, 999));
   saveState.save("local_uid", id);
   return id;
 }
