@@ -42,29 +42,37 @@ std::string truncate(const std::string& text) {
   return text;
 }
 
+// The stack trace of the place where the object is created.
 struct Stack {
   const void* error = nullptr;  // the exception thrown here, if any
   std::array<void*, 32> frames{};
   int count = 0;
 
-  explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
+  explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(addFrame, this); }
 
-  // Subtracts 1 from return addresses, because the instruction after a call often belongs to
-  // another line.
-  static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
-    auto& [error, frames, count] = *static_cast<Stack*>(stack);
-    int exact = 0;
-    const auto place = _Unwind_GetIPInfo(at, &exact);
-    if (!place || count == std::ssize(frames)) return _URC_END_OF_STACK;
-    frames[count++] = reinterpret_cast<void*>(exact ? place : place - 1);
+  // Called for each function on the stack, until it returns _URC_END_OF_STACK.
+  static _Unwind_Reason_Code addFrame(_Unwind_Context* function, void* self) {
+    Stack& stack = *static_cast<Stack*>(self);
+    int isExact = 0;
+    _Unwind_Ptr address = _Unwind_GetIPInfo(function, &isExact);
+    const bool isFull = stack.count == std::ssize(stack.frames);
+    if (address == 0 || isFull) return _URC_END_OF_STACK;
+
+    // This is usually the instruction after a call, which often belongs to the next line. Go back
+    // into the call.
+    if (!isExact) --address;
+    stack.frames[stack.count] = reinterpret_cast<void*>(address);
+    ++stack.count;
     return _URC_NO_REASON;
   }
 
   // Returns the version and the stack trace. Use addr2line to find the source lines.
   std::string text() const {
-    char** names = backtrace_symbols(frames.data(), count);
     std::string text = "version " + AppInfo::getVersion() + "\n";
-    for (int i = 0; names && i < count; ++i) text += std::string(names[i]) + "\n";
+    char** names = backtrace_symbols(frames.data(), count);
+    if (!names) return text;  // there is no memory left
+
+    for (int i = 0; i < count; ++i) text += std::string(names[i]) + "\n";
     std::free(names);
     return text;
   }
@@ -76,16 +84,45 @@ thread_local std::optional<Stack> lastThrow;
 std::string &crashFile = *new std::string, &version = *new std::string;
 struct sigaction previousActions[NSIG];
 
-void keepCrash(int signal, siginfo_t* info, void*) {
-  const int file = open(crashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-  for (const char* text : {"signal ", sigabbrev_np(signal), "\nversion ", version.c_str(), "\n"})
-    if (write(file, text, std::strlen(text)) < 0) break;
+// Writes the signal's name, the version and a stack trace to the crash file.
+void writeCrashReport(int signal) {
+  constexpr mode_t onlyForOwner = 0600;
+  const int file = open(crashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, onlyForOwner);
+  for (const char* text : {"signal ", sigabbrev_np(signal), "\nversion ", version.c_str(), "\n"}) {
+    const bool written = write(file, text, std::strlen(text)) >= 0;
+    if (!written) return;
+  }
   const Stack stack;
   backtrace_symbols_fd(stack.frames.data(), stack.count, file);
+}
+
+// Called when the program crashes. Afterwards, the program ends as it would without this handler.
+void keepCrash(int signal, siginfo_t* info, void*) {
+  writeCrashReport(signal);
+
   sigaction(signal, &previousActions[signal], nullptr);
-  // If a process sent the signal, raise it again. Otherwise, the faulty instruction runs again and
-  // causes the same signal.
-  if (info->si_code <= 0) raise(signal);
+  // If a faulty instruction has caused the signal, it runs again now and causes the same signal. If
+  // a process has sent the signal, raise it again.
+  const bool wasSent = info->si_code <= 0;
+  if (wasSent) raise(signal);
+}
+
+// Returns the content of a text file, or an empty string if it can't be read.
+std::string contentOf(const std::string& file) {
+  std::ifstream input(file);
+  std::string content;
+  std::getline(input, content, '\0');  // reads everything, because texts contain no null character
+  return content;
+}
+
+// Returns the stack trace of the line that threw the error. If the error wasn't the last one thrown
+// on this thread, returns the trace of the caller instead.
+std::string traceOf(const std::exception& error) {
+  // `error` may be only a part of the exception object. This cast returns the whole object, as seen
+  // by __cxa_throw().
+  const void* thrownObject = dynamic_cast<const void*>(&error);
+  const bool wasThrownLast = lastThrow && lastThrow->error == thrownObject;
+  return wasThrownLast ? lastThrow->text() : Stack().text();
 }
 
 }  // namespace
@@ -139,9 +176,7 @@ void ErrorTracker::keepCrashes() {
 
 void ErrorTracker::reportCrash() {
   const std::string file = Files::storage("crash");
-  std::ifstream input(file);
-  std::string report;
-  std::getline(input, report, '\0');  // reads the whole file
+  const std::string report = contentOf(file);
 
   // Don't send a report that can't be deleted. Otherwise, it would be sent after each start.
   const bool deleted = std::remove(file.c_str()) == 0;
@@ -152,11 +187,9 @@ void ErrorTracker::reportCrash() {
 void ErrorTracker::trackError(const std::exception& error) {
   noteFlaw(std::string("error report: ") + error.what());
 
-  // Prefer the stack trace of the line that threw the error.
-  const bool thrown = lastThrow && lastThrow->error == dynamic_cast<const void*>(&error);
-  const std::string stack = thrown ? lastThrow->text() : Stack().text();
   const std::string description = std::string(typeid(error).name()) + ": " + error.what();
-  track({ErrorLog::STACK_TRACE, description + "\n" + stack, ""});
+  const std::string noContext;
+  track({ErrorLog::STACK_TRACE, description + "\n" + traceOf(error), noContext});
 }
 
 void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context,
@@ -166,28 +199,36 @@ void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& conte
 }
 
 void ErrorTracker::track(const ErrorLog& log) {
-  if (reports_ == std::size(thresholds)) return;  // the last report has been sent
+  const bool mayReport = reports_ < std::size(thresholds);
+  if (!mayReport) return;
 
+  addToBatch(log);
+  // While disconnected, keep adding errors to the batch.
+  const bool batchIsFull = unsentTotal_ >= thresholds[reports_];
+  if (!batchIsFull || Droskans::DISCONNECTED()) return;
+
+  sendBatch();
+  ++reports_;
+  const bool wasLastReport = reports_ == std::size(thresholds);
+  if (wasLastReport) announceEnd();
+}
+
+void ErrorTracker::addToBatch(const ErrorLog& log) {
   ++total_;
   ++unsentTotal_;
-  const auto same = std::find_if(unsent_.begin(), unsent_.end(),
-                                 [&](const ErrorLog& each) { return each.matches(log); });
+  const auto same =
+      std::ranges::find_if(unsent_, [&](const ErrorLog& unsent) { return unsent.matches(log); });
   if (same == unsent_.end())
     unsent_.push_back(log);
   else
     same->addCount();
+}
 
-  // While disconnected, keep adding errors to the batch.
-  const bool batchIsFull = unsentTotal_ >= thresholds[reports_];
-  if (!batchIsFull || Droskans::DISCONNECTED()) return;
-  sendBatch();
-  ++reports_;
-
-  const bool wasLastReport = reports_ == std::size(thresholds);
-  if (!wasLastReport) return;
-  unsent_.emplace_back(ErrorLog::CLIENT_ERROR_OVERFLOW, "",
-                       "The client has hit the max limit of bug reports per session. Reports = " +
-                           std::to_string(total_));
+void ErrorTracker::announceEnd() {
+  const std::string errorCount = std::to_string(total_);
+  unsent_.emplace_back(
+      ErrorLog::CLIENT_ERROR_OVERFLOW, "",
+      "The client has hit the max limit of bug reports per session. Reports = " + errorCount);
   sendBatch();
 }
 

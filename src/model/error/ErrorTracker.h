@@ -44,7 +44,9 @@ class ErrorTracker {
 
  private:
   void track(const ErrorLog& log);
+  void addToBatch(const ErrorLog& log);
   void sendBatch();
+  void announceEnd();  // tells the server that no more errors will be reported
 
   std::vector<ErrorLog> unsent_;
   int unsentTotal_ = 0, total_ = 0;
