@@ -16,7 +16,17 @@ bool friendListIsFull() {
   return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
 }
 
-// Returns the key of the message for an error code, which is usually the code's name in lower case.
+// Returns the name of an error code in lower case, or an empty string for an unknown code.
+std::string nameOf(int code) {
+#define NAME(name, number) \
+  case number:             \
+    return lowerCase(#name);
+  switch (code) { ERROR_CODES(NAME) }
+#undef NAME
+  return "";
+}
+
+// Returns the key of the message for an error code, or an empty string if there is no message.
 std::string getKey(int code) {
   switch (code) {
     case ErrorCode::UNABLE_TO_ENCODE:
@@ -30,17 +40,14 @@ std::string getKey(int code) {
       return "no_raid_upgrade";
     case ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS:
       return "insufficient_battlefield_token";
+    // There are no messages for these errors.
     case ErrorCode::ERROR_CLAIMING_DAILY_REWARD:
     case ErrorCode::NO_CURRENT_BOSS_PVP_EVENT:
     case ErrorCode::NO_GUILD_BOOST:
       return "";
+    default:
+      return nameOf(code);
   }
-#define NAME(name, number) \
-  case number:             \
-    return lowerCase(#name);
-  switch (code) { ERROR_CODES(NAME) }
-#undef NAME
-  return "";
 }
 
 // Returns the word that replaces the placeholder in the message.
@@ -114,6 +121,7 @@ std::string ErrorCode::getErrorMessage(int code) {
   return LangBook::lookupString("general", getKey(code), getSubject(code), second);
 }
 
+// True if repeating the request can't succeed, for example because an event has ended.
 bool ErrorCode::isFinal(int code) {
   switch (code) {
     case PLAYER_DOESNT_EXIST:
