@@ -28,9 +28,12 @@ void FilterBook::init() {
     // Spaces around a word are part of it, but line breaks and indentation aren't.
     if (word.find('\n') != word.npos) word = trimmed(word);
     if (word.empty()) continue;  // an empty word would match everywhere
-    if (element.name() == std::string_view("allow")) allow_.push_back(word);
-    if (element.name() != std::string_view("word")) continue;
-    words_.push_back({word, std::string(Util::countCharacters(word), '*')});
+
+    const std::string_view kind = element.name();
+    if (kind == "allow")
+      allow_.push_back(word);
+    else if (kind == "word")
+      words_.push_back({word, std::string(Util::countCharacters(word), '*')});
   }
 }
 
@@ -38,50 +41,63 @@ bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(al
 
 namespace {
 
-constexpr std::size_t MAX_LETTERS = 1000;  // maximum number of letters before or after a match
-constexpr int MAX_MATCHES = 1000;          // maximum number of matches to check for each word
+// These limits keep the filter fast for very long texts.
+constexpr std::size_t MAX_LETTERS = 1000;  // letters of a word before or after the start of a match
+constexpr int MAX_MATCHES = 1000;          // matches to check for each blocked word
 
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
-// Returns the whole word around a position, or an empty string if it is too long.
-std::string_view getWord(std::string_view text, std::size_t at) {
-  std::size_t begin = at, end = at + 1;
-  if (isLetter(text[at]))
-    while (begin > 0 && isLetter(text[begin - 1]) && at - begin < MAX_LETTERS) --begin;
-  else
-    ++begin;
-  while (end < text.size() && isLetter(text[end]) && end - at < MAX_LETTERS) ++end;
-  const bool tooLong = at + 1 - begin > MAX_LETTERS || end - at >= MAX_LETTERS;
-  return tooLong ? "" : text.substr(begin, end - begin);
+// Returns the whole word that contains the start of a match, or an empty string if it is too long.
+std::string_view getWord(std::string_view text, std::size_t match) {
+  // If the match starts with a space, for example, use the word that follows.
+  const std::size_t start = isLetter(text[match]) ? match : match + 1;
+
+  std::size_t begin = start;
+  while (begin > 0 && isLetter(text[begin - 1]) && start - begin < MAX_LETTERS) --begin;
+  std::size_t end = start;
+  while (end < text.size() && isLetter(text[end]) && end - match < MAX_LETTERS) ++end;
+
+  const bool isTooLong = start - begin == MAX_LETTERS || end - match == MAX_LETTERS;
+  return isTooLong ? "" : text.substr(begin, end - begin);
 }
 
-// Returns the position of the next match that isn't part of an allowed word, or npos. Both strings
-// must be in lower case. Gives up when `matchesLeft` reaches 0.
-std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
-                        int& matchesLeft) {
-  while (matchesLeft > 0) {
-    --matchesLeft;
-    const std::size_t at = text.find(word, from);
-    if (at == text.npos) return text.npos;
+// Searches for a blocked word. Skips matches that are part of an allowed word.
+class WordSearch {
+ public:
+  explicit WordSearch(std::string_view word) : word_(word) {}
 
-    const bool allowed = FilterBook::allowWord(getWord(text, at));
-    if (!allowed) return at;
-    from = at + word.size();
+  // Returns the position of the next match at or after `from`, or npos. `text` must be in lower
+  // case.
+  std::size_t next(std::string_view text, std::size_t from) {
+    while (checkedMatches_ < MAX_MATCHES) {
+      ++checkedMatches_;
+      const std::size_t match = text.find(word_, from);
+      if (match == text.npos) return text.npos;
+
+      const bool isAllowed = FilterBook::allowWord(getWord(text, match));
+      if (!isAllowed) return match;
+      from = match + word_.size();
+    }
+    return text.npos;
   }
-  return text.npos;
-}
+
+ private:
+  std::string_view word_;
+  int checkedMatches_ = 0;
+};
 
 }  // namespace
 
 std::string Filter::filter(std::string text) {
+  // Search in a copy in lower case. Each letter has the same position in both.
   std::string lower = toLowerCase(text);
   for (const auto& [word, stars] : FilterBook::words()) {
-    int matchesLeft = MAX_MATCHES;
-    std::size_t at = findBlocked(lower, word, 0, matchesLeft);
-    while (at != lower.npos) {
-      lower.replace(at, word.size(), stars);
-      text.replace(at, word.size(), stars);
-      at = findBlocked(lower, word, at + stars.size(), matchesLeft);
+    WordSearch search(word);
+    std::size_t match = search.next(lower, 0);
+    while (match != lower.npos) {
+      text.replace(match, word.size(), stars);
+      lower.replace(match, word.size(), stars);
+      match = search.next(lower, match + stars.size());
     }
   }
   return text;
@@ -90,8 +106,8 @@ std::string Filter::filter(std::string text) {
 bool Filter::allow(const std::string& text) {
   const std::string lower = toLowerCase(text);
   for (const FilterRef& blocked : FilterBook::words()) {
-    int matchesLeft = MAX_MATCHES;
-    if (findBlocked(lower, blocked.word, 0, matchesLeft) != lower.npos) return false;
+    const bool isBlocked = WordSearch(blocked.word).next(lower, 0) != lower.npos;
+    if (isBlocked) return false;
   }
   return true;
 }
