@@ -33,12 +33,21 @@ constexpr std::string_view knownPlatforms[] = {
 // Converts the name of an operating system to one of the platforms that the service accepts.
 std::string platformName(const std::string& system) {
   if (AppInfo::isWeb()) return "webplayer";
-  std::string word = lowerCase(system.substr(0, system.find(' ')));
-  std::erase_if(word, [](unsigned char c) { return std::isdigit(c) || std::isspace(c); });
-  if (word.find("mac") != word.npos) return "mac_osx";
-  if (indexOfWord(knownPlatforms, word) >= 0) return word;
-  if (!AppInfo::isMobile()) return "webplayer";
-  return AppInfo::platform() == AppInfo::PLATFORM_IOS ? "ios" : "android";
+
+  std::string name = lowerCase(system.substr(0, system.find(' ')));  // without the version
+  std::erase_if(name, [](unsigned char c) { return std::isdigit(c); });
+  if (name.find("mac") != name.npos) return "mac_osx";
+  if (indexOfWord(knownPlatforms, name) >= 0) return name;
+
+  // The service doesn't know this system, so only say what kind of device it is.
+  switch (AppInfo::platform()) {
+    case AppInfo::PLATFORM_IOS:
+      return "ios";
+    case AppInfo::PLATFORM_ANDROID:
+      return "android";
+    default:
+      return "webplayer";
+  }
 }
 
 // Returns "10.13" for "Mac OS 10.13.6".
@@ -53,13 +62,22 @@ std::string write(const json& value) {
   return value.dump(-1, ' ', false, json::error_handler_t::replace);
 }
 
-// Returns the error messages in a reply.
-std::string describeFailure(const std::string& body) {
-  std::string text = write(body);
-  std::erase(text, '\\');
-  for (const char* edge : {"\"[", "]\""})
-    if (const std::size_t at = text.find(edge); at != text.npos) text.erase(at, 2);
+// Returns the text without the first occurrence of `part`.
+std::string without(std::string_view part, std::string text) {
+  const std::size_t at = text.find(part);
+  if (at != text.npos) text.erase(at, part.size());
   return text;
+}
+
+// Returns the error messages in a reply. For example, ["unknown key"] becomes "unknown key".
+std::string describeFailure(const std::string& reply) {
+  // Writing the reply as a JSON string replaces line breaks and invalid characters.
+  std::string text = write(reply);
+  std::erase(text, '\\');
+
+  // If the reply is a list, the string now begins with "[ and ends with ]".
+  text = without("\"[", text);
+  return without("]\"", text);
 }
 
 }  // namespace
@@ -124,20 +142,23 @@ std::string GameAnalytics::createEventPayload(const std::string& sessionID,
   const Device& device = Device::current();
   const Character* player = Character::current();
   const std::string platform = platformName(device.system);
-  json payload = {{"device", "unknown"},
-                  {"v", 2},
+  json payload = {{"v", 2},
                   {"user_id", player ? std::to_string(player->id()) : "unknown"},
                   {"client_ts", toInt64(ServerPlugin::getDate())},
                   {"sdk_version", SDK_VERSION},
                   {"os_version", platform + " " + versionOf(device.system)},
                   {"manufacturer", device.manufacturer},
+                  {"device", "unknown"},  // the game doesn't know the model
                   {"platform", platform},
                   {"session_id", sessionID},
-                  {"session_num", 1},
+                  {"session_num", 1},  // the game doesn't count its sessions
                   {"category", category},
                   {"event_id", id}};
-  for (const Field& field : data)
-    std::visit([&](const auto& value) { payload["data"][field.key] = value; }, field.value);
+
+  for (const Field& field : data) {
+    json& entry = payload["data"][field.key];
+    std::visit([&entry](const auto& value) { entry = value; }, field.value);
+  }
   return write(payload);
 }
 
