@@ -9,6 +9,7 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
 #include "runtime/display/Markup.h"
+#include "utility/Format.h"
 
 namespace Util {
 namespace {
@@ -36,11 +37,15 @@ bool expandTags(std::string& text, const Markup& markup, int& replacementsLeft) 
     const std::size_t contentEnd = lower.find(close, contentBegin);
     if (contentEnd == lower.npos) return false;
 
+    // Tags in capitals aren't replaced. Stop at the first, because the next search would find it
+    // again.
     const bool isLowerCase = text.compare(begin, open.size(), open) == 0 &&
                              text.compare(contentEnd, close.size(), close) == 0;
-    if (!isLowerCase || replacementsLeft == 0) return false;
+    if (!isLowerCase) return false;
 
+    if (replacementsLeft == 0) return false;
     --replacementsLeft;
+
     const std::string content = text.substr(contentBegin, contentEnd - contentBegin);
     const std::size_t end = contentEnd + close.size();
     text.replace(begin, end - begin, expand(content));
@@ -80,15 +85,7 @@ std::string parseString(std::string text, const PetData* pet, Ground ground) {
   }
 
   const Character* player = Character::current();
-  if (!player) return text;
-  constexpr std::string_view name = "%name%";
-  std::size_t at = text.find(name);
-  while (at != text.npos && replacementsLeft > 0) {
-    text.replace(at, name.size(), player->name());
-    --replacementsLeft;
-    at = text.find(name);
-  }
-  return text;
+  return player ? fillIn(text, "%name%", player->name()) : text;
 }
 
 }  // namespace Util

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "runtime/core/Flaws.h"
+#include "runtime/core/Lists.h"
 #include "runtime/storage/Files.h"
 #include "utility/Format.h"
 
@@ -13,28 +14,33 @@ namespace {
 
 using Texts = std::map<std::string, std::string, std::less<>>;
 
+constexpr const char* FILE_NAME = "art/texts/lang.xml";
+
 std::map<std::string, Texts, std::less<>> categories;
 
-// Returns the position of the next placeholder, such as "{0}", or npos.
-std::size_t findPlaceholder(const std::string& text, std::size_t from) {
-  for (std::size_t at = text.find('{', from); at != text.npos; at = text.find('{', at + 1)) {
-    if (at + 2 < text.size() && text[at + 1] >= '0' && text[at + 1] <= '9' && text[at + 2] == '}')
-      return at;
+// Returns the placeholders in a text, such as "{0}", in the order in which they appear.
+std::vector<std::string> placeholdersIn(const std::string& text) {
+  std::vector<std::string> found;
+  for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
+    const std::string part = text.substr(at, 3);
+    const bool isPlaceholder =
+        part.size() == 3 && '0' <= part[1] && part[1] <= '9' && part[2] == '}';
+    if (isPlaceholder) found.push_back(part);
   }
-  return text.npos;
+  return found;
 }
 
 }  // namespace
 
-void LangBook::init() { read(Files::read(Files::resource("art/texts/lang.xml"))); }
+void LangBook::init() { read(Files::read(Files::resource(FILE_NAME))); }
 
 void LangBook::read(std::string_view xml) {
   pugi::xml_document document;
   const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
   if (!result) {
     const auto line = 1 + std::ranges::count(xml.substr(0, result.offset), '\n');
-    throw std::runtime_error("art/texts/lang.xml has an error in line " + std::to_string(line) +
-                             ": " + result.description());
+    throw std::runtime_error(std::string(FILE_NAME) + " has an error in line " +
+                             std::to_string(line) + ": " + result.description());
   }
 
   categories.clear();
@@ -54,13 +60,12 @@ std::string LangBook::fill(std::string_view category, std::string_view key,
     return "";
   }
 
-  const std::string& text = texts->second.find(key)->second;
-  std::string filled = text;
-  std::size_t next = 0;
-  for (std::size_t at = findPlaceholder(text, 0); at != text.npos;
-       at = findPlaceholder(text, at + 3)) {
-    filled = Util::fillIn(filled, text.substr(at, 3), next < values.size() ? values[next] : "");
-    ++next;
+  // The first value belongs to the first placeholder in the text, whatever its number is.
+  std::string text = texts->second.find(key)->second;
+  int index = 0;
+  for (const std::string& placeholder : placeholdersIn(text)) {
+    text = Util::fillIn(text, placeholder, valueAt(values, index));
+    ++index;
   }
-  return filled;
+  return text;
 }
