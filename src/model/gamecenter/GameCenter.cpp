@@ -89,9 +89,13 @@ GamesService& service() { return Device::service<GamesService>(); }
 std::vector<Achievement> Achievement::fromJson(const std::string& text) {
   std::vector<Achievement> list;
   for (const UntrustedJson& entry : UntrustedJson::parse(text)["Achievements"].list()) {
-    list.push_back({entry["type"].integer(), entry["achievementID"].text(), entry["name"].text(),
-                    entry["description"].text(), entry["state"].integer(),
-                    entry["currentSteps"].integer(), entry["totalSteps"].integer()});
+    list.push_back({.type = entry["type"].integer(),
+                    .achievementID = entry["achievementID"].text(),
+                    .name = entry["name"].text(),
+                    .description = entry["description"].text(),
+                    .state = entry["state"].integer(),
+                    .currentSteps = entry["currentSteps"].integer(),
+                    .totalSteps = entry["totalSteps"].integer()});
   }
   return list;
 }

@@ -73,8 +73,12 @@ double SaveState::load(std::string_view key, double fallback) const {
 std::string SaveState::loadString(std::string_view key) const {
   const Value value = store_->get(key);
   if (value.is_string()) return value;
-  if (value.is_structured() || !toBoolean(value)) return "";
-  return value.is_boolean() ? "true" : decimal(toReal(value));
+
+  const bool isList = value.is_structured();
+  const bool isBlank = !toBoolean(value);  // missing, false or 0
+  if (isList || isBlank) return "";
+  if (value.is_boolean()) return "true";
+  return decimal(toReal(value));
 }
 
 std::vector<int> SaveState::loadIntegers(std::string_view key) const {

@@ -54,6 +54,7 @@ const char* value(const pugi::xml_node& element, const char* name) {
   return *attribute ? attribute : element.child_value(name);
 }
 
+// Empty values count as missing.
 bool variableExists(std::string_view value) { return !value.empty(); }
 
 bool getBoolean(std::string_view value) { return sameIgnoringCase(value, "true"); }
@@ -65,15 +66,16 @@ std::string text(const pugi::xml_node& element, const char* name, std::string_vi
   return *found ? found : std::string(fallback);
 }
 
+// Returns everything inside an element as markup.
 std::string content(const pugi::xml_node& element) {
-  std::ostringstream all;
+  std::ostringstream markup;
   for (const pugi::xml_node& child : element) {
     if (child.type() == pugi::node_element)
-      child.print(all, "", pugi::format_raw);
+      child.print(markup, "", pugi::format_raw);
     else
-      all << child.value();
+      markup << child.value();  // unescaped, so "&lt;b&gt;" in the file also becomes a tag
   }
-  return all.str();
+  return markup.str();
 }
 
 int integer(const pugi::xml_node& element, const char* name, int fallback) {
