@@ -498,7 +498,7 @@ void Accounts::save() {
 
   for (Stored* record : changed) {
     const bool isPlayer = record->shelf_.empty();
-    if (isPlayer) reindex(record->key_, record->saved_, record->state_);
+    if (isPlayer) reindex(record->key_, record->saved_, record->state_);  // for withName()
     record->saved_ = record->state_;
   }
   clearJournal();

@@ -279,7 +279,7 @@ void Session::request(const ServerObject& request) {
 
   if (!reply.is_null()) {
     reply[DALC_ID] = dalc;
-    reply.emplace(ACTION_TYPE, action);
+    reply.emplace(ACTION_TYPE, action);  // unless the reply already contains another one
     send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(std::move(reply)));
   }
   server.sendPushes();

@@ -61,6 +61,21 @@ void repeat(pugi::xml_node element) {
   list.remove_child(element);
 }
 
+// Replaces all repeated elements. Returns false if there are none.
+bool repeatElements(const pugi::xml_document& document) {
+  // Repeated elements within others are copied together with them.
+  const pugi::xpath_node_set repeated =
+      document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
+  for (const pugi::xpath_node& element : repeated) repeat(element.node());
+  return !repeated.empty();
+}
+
+std::string textOf(const pugi::xml_document& document) {
+  std::ostringstream text;
+  document.save(text);
+  return std::move(text).str();
+}
+
 // Removes empty attributes, and converts words that have a fixed meaning to lower case.
 void normaliseAttributes(const pugi::xml_document& document) {
   static const std::set<std::string_view> withFixedWords{
@@ -123,18 +138,13 @@ void StaticData::put(const std::string& name, const std::string& text) {
   const pugi::xml_parse_result result = file.document.load_string(text.c_str());
   reportDamage(name, text, result);
 
-  // Elements within a repeated element are copied together with it.
-  const pugi::xpath_node_set repeated =
-      file.document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
-  if (repeated.empty()) {
+  const bool dependsOnDate = repeatElements(file.document);
+  if (dependsOnDate) {
+    file.text = text;  // for renew(), which calculates the dates again each day
+    file.packed = Util::compressString(textOf(file.document));
+  } else {
     file.text.clear();
     file.packed = Util::compressString(text);
-  } else {
-    file.text = text;  // renew() calculates the dates again each day
-    for (const pugi::xpath_node& element : repeated) repeat(element.node());
-    std::ostringstream changed;
-    file.document.save(changed);
-    file.packed = Util::compressString(changed.str());
   }
 
   // The server reads the document as clients do.

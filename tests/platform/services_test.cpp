@@ -259,16 +259,19 @@ TEST(GamesService, SilentServiceLeavesTitleScreenUsable) {
   title.expectLogInWorks();
 }
 
+// The game has to tell the offer wall who gets its rewards. This is the player's id at the games
+// service, which needs two minutes to answer here.
 TEST(Services, OfferWallPaysLoggedInPlayer) {
   Playing app(ANDROID, "games:slow");
   app.game.until("playBtn");
-  app.game.wait(120'000);  // until the games service has named the player
+  app.game.wait(120'000);
 
   app.game.login("veteran");
 
   EXPECT_THAT(app.heard("supersonic"), ElementsAre(EndsWith(R"("rowan"])")));
 }
 
+// On a web page, the game first asks the social network for a token that identifies the player.
 TEST(Services, MissingBusinessTokenShowsError) {
   for (const std::string answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
     Playing app(STANDALONE);

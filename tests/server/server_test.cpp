@@ -401,6 +401,7 @@ TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
   EXPECT_TRUE(until([&] { return !isConnected(); }));
 }
 
+// The veteran sends 20,000 messages at once. Meanwhile, the newcomer makes a single request.
 TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
   client->logIn("newcomer@local.test");
   const auto flood = logIn("veteran");
