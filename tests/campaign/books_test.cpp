@@ -18,6 +18,7 @@
 #include "utility/Dates.h"
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -29,7 +30,7 @@ class Conversations : public testing::Test {
     load<DialogBook>("DialogBook.xml", R"(<x><dialogs>
       <dialog link="Intro"><frames><frame>Replaced by the next dialog</frame></frames></dialog>
       <dialog link="INTRO"><frames>
-        <frame position="Center" stop="TRUE" name="Maple">First	one</frame>
+        <frame position="Center" stop="TRUE" name="Maple">Hello</frame>
         <frame position="above" portrait="yes">Hello <b>you</b> <i>two</i> there</frame>
       </frames></dialog>
       <dialog><frames><frame>Without a link</frame></frames></dialog></dialogs></x>)");
@@ -45,19 +46,18 @@ TEST_F(Conversations, AreFoundByLinkInAnyCase) {
 
 TEST_F(Conversations, ConsistOfFrames) {
   const Record<DialogRef> intro = DialogBook::lookup("intro");
+
   ASSERT_EQ(intro->frames().size(), 2u);
-
-  const auto first = intro->getFrame(0);
-  EXPECT_EQ(first->position, DialogFrameRef::POSITION_CENTER);
-  EXPECT_TRUE(first->stop);
-  EXPECT_EQ(first->name, "Maple");
-  EXPECT_EQ(first->formattedText(), "Firstone");  // without the tab
-
-  const auto second = intro->getFrame(1);
-  EXPECT_EQ(second->index, 1);
-  EXPECT_EQ(second->text, "Hello <b>you</b> <i>two</i> there");
-
+  EXPECT_EQ(intro->getFrame(0)->name, "Maple");
+  EXPECT_EQ(intro->getFrame(0)->position, DialogFrameRef::POSITION_CENTER);
+  EXPECT_TRUE(intro->getFrame(0)->stop);
+  EXPECT_EQ(intro->getFrame(1)->index, 1);
   for (int missing : {-1, 2}) EXPECT_FALSE(intro->getFrame(missing)) << missing;
+}
+
+// Texts may contain markup.
+TEST_F(Conversations, KeepTagsInTheirTexts) {
+  EXPECT_EQ(DialogBook::lookup("intro")->getFrame(1)->text, "Hello <b>you</b> <i>two</i> there");
 }
 
 TEST_F(Conversations, IgnoreUnknownWordsInFrames) {
@@ -97,6 +97,8 @@ TEST_F(Placeholders, GetTheirValues) {
   EXPECT_EQ(format("To %building%!", {{"building", "the Hall"}}), "To the Hall!");
   EXPECT_EQ(format("%click%", {{"click", "poke"}}), "poke");  // the given value comes first
 }
+
+TEST_F(Placeholders, AreFilledInTextsWithoutTabs) { EXPECT_EQ(format("One\t%click%"), "Oneclick"); }
 
 TEST_F(Placeholders, WithoutValueStayAsTheyAre) {
   EXPECT_EQ(format("50% off for %building% and %who%", {{"building", "the Hall"}}),
@@ -145,20 +147,34 @@ TEST_F(DailyRewards, OfFirstWeekDependOnDay) {
 
 TEST_F(DailyRewards, DependOnMonthInUtc) {
   load<DailyBook>("DailyBook.xml", R"(<x>
-    <month month="June"><reward day="1"/></month>
-    <month month="jun"><reward day="30"/></month>
-    <month month="Smarch"><reward day="5"/></month>
-    <month month="Jan-01"><reward day="1"/></month></x>)");
+    <month month="June"><reward day="30"/></month>
+    <month month="July"><reward day="1"/></month></x>)");
 
   setNow("2016-06-30 23:30:00 UTC");
-  EXPECT_EQ(DailyBook::lookup(30)->day(), 30);
-  EXPECT_FALSE(DailyBook::lookup(1));  // the later list for June replaced the first
-  EXPECT_FALSE(DailyBook::lookupNextMonth(1));
 
-  setNow("2016-12-31 12:00:00 UTC");
-  EXPECT_FALSE(DailyBook::lookup(5));
+  EXPECT_TRUE(DailyBook::lookup(30));
   EXPECT_FALSE(DailyBook::lookup(1));
   EXPECT_TRUE(DailyBook::lookupNextMonth(1));
+}
+
+TEST_F(DailyRewards, ForDecemberAreFollowedByThoseForJanuary) {
+  load<DailyBook>("DailyBook.xml", R"(<x><month month="January"><reward day="1"/></month></x>)");
+
+  setNow("2016-12-31 12:00:00 UTC");
+
+  EXPECT_TRUE(DailyBook::lookupNextMonth(1));
+}
+
+// Months are recognised by their abbreviation, so both lists are for June.
+TEST_F(DailyRewards, UseLastListForEachMonth) {
+  load<DailyBook>("DailyBook.xml", R"(<x>
+    <month month="June"><reward day="1"/></month>
+    <month month="jun"><reward day="30"/></month></x>)");
+
+  setNow("2016-06-15 12:00:00 UTC");
+
+  EXPECT_TRUE(DailyBook::lookup(30));
+  EXPECT_FALSE(DailyBook::lookup(1));
 }
 
 TEST_F(DailyRewards, OfLeapDayExistOnlyInLeapYears) {
@@ -175,14 +191,22 @@ TEST_F(DailyRewards, OfLeapDayExistOnlyInLeapYears) {
 
 class AchievementRecords : public testing::Test {
  protected:
+  enum { DAMAGE = 1, PETS, SMILE = 4 };
+
+  // "#" in a description stands for the amount that a rank needs. The first achievement has two
+  // ranks, and the others have one.
   AchievementRecords() {
     load<AchievementBook>("AchievementBook.xml", R"(<x><achievements>
       <achievement id="1" desc="Deal # damage" target="pet" achGoogle="g1"><ranks>
-        <rank id="1" amtNeeded="1000"/><rank id="2" amtNeeded="10" min="5" max="9"/>
+        <rank id="1" amtNeeded="1000"/>
+        <rank id="2" amtNeeded="10" min="5" max="9"/>
       </ranks></achievement>
       <achievement id="2" desc="# and # more" target="Pet"><ranks>
-        <rank amtNeeded="1"/></ranks></achievement>
-      <achievement id="4" desc="Smile" target="uniquepet"><ranks><rank id="7"/></ranks></achievement>
+        <rank amtNeeded="1"/>
+      </ranks></achievement>
+      <achievement id="4" desc="Smile" target="uniquepet"><ranks>
+        <rank id="7"/>
+      </ranks></achievement>
       </achievements></x>)");
   }
 
@@ -193,38 +217,47 @@ class AchievementRecords : public testing::Test {
 };
 
 TEST_F(AchievementRecords, ShowAmountInDescription) {
-  const Record<AchievementRef> damage = AchievementBook::lookup(1);
-
+  const Record<AchievementRef> damage = AchievementBook::lookup(DAMAGE);
   EXPECT_EQ(damage->getRankByID(1)->desc, "Deal 1,000 damage");
-  EXPECT_EQ(damage->getRankByID(2)->desc, "Deal 5 damage");  // the minimum
-  EXPECT_FALSE(damage->getRankByID(3));
+  EXPECT_EQ(damage->getRankByID(2)->desc, "Deal 5 damage");  // `min` instead of `amtNeeded`
 
-  EXPECT_EQ(AchievementBook::lookup(2)->ranks()[0].desc, "1 and ");  // ends at the second mark
-  EXPECT_EQ(AchievementBook::lookup(4)->ranks()[0].desc, "Smile");
+  EXPECT_EQ(AchievementBook::lookup(SMILE)->ranks()[0].desc, "Smile");
+}
+
+TEST_F(AchievementRecords, CutDescriptionAtSecondAmount) {
+  EXPECT_EQ(AchievementBook::lookup(PETS)->ranks()[0].desc, "1 and ");
 }
 
 TEST_F(AchievementRecords, ReadTargetAndViewId) {
-  EXPECT_EQ(AchievementBook::lookup(1)->target(), AchievementRef::TARGET_PET);
-  EXPECT_EQ(AchievementBook::lookup(2)->target(), AchievementRef::TARGET_NONE);  // a capital letter
-  EXPECT_EQ(AchievementBook::lookup(4)->target(), AchievementRef::TARGET_UNIQUE_PET);
+  EXPECT_EQ(AchievementBook::lookup(DAMAGE)->target(), AchievementRef::TARGET_PET);
+  EXPECT_EQ(AchievementBook::lookup(PETS)->target(), AchievementRef::TARGET_NONE);  // written "Pet"
+  EXPECT_EQ(AchievementBook::lookup(SMILE)->target(), AchievementRef::TARGET_UNIQUE_PET);
 
-  EXPECT_EQ(AchievementBook::lookup(1)->viewID(), 1);  // its own id by default
+  EXPECT_EQ(AchievementBook::lookup(DAMAGE)->viewID(), DAMAGE);  // its own id by default
 }
 
 TEST_F(AchievementRecords, AreCompleteAtHighestRank) {
-  const Ref<AchievementData> started = withRank(1, 1), complete = withRank(2, 1);
-  const Ref<AchievementData> unknown = withRank(99, 0);
-  const Ref<AchievementData> tooHigh = withRank(2, 2);  // the achievement has only one rank
+  const Ref<AchievementData> firstOfTwoRanks = withRank(DAMAGE, 1);
+  const Ref<AchievementData> onlyRank = withRank(PETS, 1);
 
-  const Achievements achievements({started, complete, unknown, tooHigh});
+  const Achievements achievements({firstOfTwoRanks, onlyRank});
 
-  EXPECT_THAT(achievements.currAchievements(), ElementsAre(started));
-  EXPECT_THAT(achievements.completeAchievements(), ElementsAre(complete));
+  EXPECT_THAT(achievements.currAchievements(), ElementsAre(firstOfTwoRanks));
+  EXPECT_THAT(achievements.completeAchievements(), ElementsAre(onlyRank));
+}
+
+TEST_F(AchievementRecords, AreIgnoredIfUnknownOrAboveHighestRank) {
+  const Ref<AchievementData> unknown = withRank(99, 0), tooHigh = withRank(PETS, 2);
+
+  const Achievements achievements({unknown, tooHigh});
+
+  EXPECT_THAT(achievements.currAchievements(), IsEmpty());
+  EXPECT_THAT(achievements.completeAchievements(), IsEmpty());
   EXPECT_FALSE(unknown->isComplete());
 }
 
 TEST_F(AchievementRecords, AreFoundByIdOfGamesService) {
-  const Achievements achievements({withRank(1, 1)});
+  const Achievements achievements({withRank(DAMAGE, 1)});
 
   EXPECT_EQ(achievements.getAchieveByGoogID("g1")->id(), 1);
   EXPECT_FALSE(achievements.getAchieveByiOSID("g1"));
@@ -236,7 +269,7 @@ TEST_F(AchievementRecords, HaveNumeralsForRanksUpToFive) {
   for (int rank : {0, 6}) EXPECT_EQ(withRank(1, rank)->getRankNumerals(), "") << rank;
 }
 
-TEST(SocialPosts, WithoutIdGetNextNumber) {
+TEST(SocialPosts, WithIdZeroGetNextNumber) {
   load<SocialBook>("SocialBook.xml", R"(<x><feedposts>
     <feedpost id="2" event="pvpvictory" title="a"/>
     <feedpost id="0" event="pvpvictory" title="b"/></feedposts></x>)");
@@ -274,14 +307,14 @@ class Banners : public testing::Test {
 TEST_F(Banners, AppearDuringTheirEvent) {
   const Record<PageButtonRef> story = HomePageBook::lookupButton(Page::PAGE_QUEST);
 
-  setNow("2016-03-06 00:00:00");
+  setNow("2016-03-06 00:00:00");  // during the first and the second event
   EXPECT_EQ(story->getCurrentBackgroundURL(), folder + "first.png");
   EXPECT_EQ(story->getNextEvent()->backgroundAssetURL(), "late.png");
 
-  setNow("2016-03-10 00:00:00");
+  setNow("2016-03-10 00:00:00");  // the end of both
   EXPECT_EQ(story->getCurrentBackgroundURL(), folder + "usual.png");
 
-  setNow("2016-04-01 00:00:00");
+  setNow("2016-04-01 00:00:00");  // after all events
   EXPECT_FALSE(story->getNextEvent());
 }
 

@@ -49,8 +49,21 @@ class LocalCampaign : public testing::Test {
     }
     return found;
   }
+  // Returns all battles of all zones.
+  static std::vector<Record<ZoneNodeBattleRef>> battles() {
+    std::vector<Record<ZoneNodeBattleRef>> found;
+    for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
+      for (const Record<ZoneNodeRef>& node : difficulty->nodes())
+        if (node) found.insert(found.end(), node->battles().begin(), node->battles().end());
+    }
+    return found;
+  }
+
   static std::string nameOf(const ZoneDifficultyRef& difficulty) {
     return difficulty.zoneRef()->name() + " " + ZoneDifficultyRef::getTypeName(difficulty.type());
+  }
+  static std::string nameOf(const ZoneNodeBattleRef& battle) {
+    return nameOf(*battle.zoneDifficultyRef()) + ", node " + std::to_string(battle.nodeID());
   }
 };
 
@@ -101,6 +114,9 @@ TEST_F(LocalCampaign, HasAllDifficultiesInEachZone) {
     EXPECT_TRUE(zone->getDifficulty(ZoneDifficultyRef::TYPE_HARD)) << zone->name();
     EXPECT_TRUE(zone->getDifficulty(ZoneDifficultyRef::TYPE_HEROIC)) << zone->name();
   }
+}
+
+TEST_F(LocalCampaign, StartsInFirstZone) {
   EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(1));
 }
 
@@ -133,30 +149,27 @@ TEST_F(LocalCampaign, NodesHaveBattlesAndDifferentIds) {
 }
 
 TEST_F(LocalCampaign, BattlesHaveEnemiesInEachWave) {
-  for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
-    for (const Record<ZoneNodeRef>& node : difficulty->nodes()) {
-      if (!node) continue;
-      SCOPED_TRACE(nameOf(*difficulty) + ", node " + std::to_string(node->id()));
-      for (const Record<ZoneNodeBattleRef>& battle : node->battles())
-        for (int wave = 0; wave < battle->maxWaveNumber(); ++wave)
-          EXPECT_GT(battle->getNextWaveSize(wave), 0) << wave;
-    }
+  for (const Record<ZoneNodeBattleRef>& battle : battles()) {
+    SCOPED_TRACE(nameOf(*battle));
+    for (int wave = 0; wave < battle->maxWaveNumber(); ++wave)
+      EXPECT_GT(battle->getNextWaveSize(wave), 0) << wave;
   }
 }
 
 TEST_F(LocalCampaign, EnemiesHaveValidSkills) {
-  for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
-    for (const Record<ZoneNodeRef>& node : difficulty->nodes()) {
-      if (!node) continue;
-      SCOPED_TRACE(nameOf(*difficulty) + ", node " + std::to_string(node->id()));
-      for (const Record<ZoneNodeBattleRef>& battle : node->battles()) {
-        for (const ZoneNodePetRef& pet : battle->pets()) {
-          for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
-          // The game looks up a boss by the pet's id.
-          EXPECT_EQ(battle->getPetByID(pet.petRef->id())->isBoss, pet.isBoss);
-        }
-      }
-    }
+  for (const Record<ZoneNodeBattleRef>& battle : battles()) {
+    SCOPED_TRACE(nameOf(*battle));
+    for (const ZoneNodePetRef& pet : battle->pets())
+      for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+  }
+}
+
+// The game only knows the id of a pet when it looks up whether that pet is the boss.
+TEST_F(LocalCampaign, BossIsNotAlsoOrdinaryEnemy) {
+  for (const Record<ZoneNodeBattleRef>& battle : battles()) {
+    SCOPED_TRACE(nameOf(*battle));
+    for (const ZoneNodePetRef& pet : battle->pets())
+      EXPECT_EQ(battle->getPetByID(pet.petRef->id())->isBoss, pet.isBoss) << pet.petRef->name();
   }
 }
 

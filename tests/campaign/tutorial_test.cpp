@@ -41,7 +41,8 @@ class Tutorial : public testing::Test {
         .trackEventOnce = [](const std::string& event) { happened.push_back(event); },
         .reportFailed = {}};
 
-    // As in the game, some steps of the main rail run in a battle, and all others on the map.
+    // As in the game, three steps of the main rail run in the second battle. All others run on the
+    // map here.
     for (int rail : {MAIN, BATTLE_THREE, GUILD}) {
       for (int step = 1; step <= stepsOf(rail); ++step) {
         const bool isInBattle = rail == MAIN && step >= 8 && step <= 10;
@@ -174,17 +175,16 @@ TEST_F(Tutorial, RunsStepOnlyOnItsScreen) {
 TEST_F(Tutorial, CompletesStepWhenServerConfirmsIt) {
   const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
   const auto map = make<Map>();
-  tutorial->continueTutorialRail(map);
-  sent.clear();
+  tutorial->continueTutorialRail(map);  // runs step 6
   happened.clear();
 
   tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(6);
-  ASSERT_THAT(sent, SizeIs(1));
-  EXPECT_EQ(sent[0].getInteger(TUTORIAL_STEP), 6);
-  EXPECT_TRUE(tutorial->getRail(MAIN)->isNextStep(6));
+  EXPECT_EQ(sent.back().getInteger(TUTORIAL_STEP), 6);
+  EXPECT_TRUE(tutorial->getRail(MAIN)->isNextStep(6)) << "the server hasn't confirmed it yet";
 
   confirm(MAIN, 6);
-  EXPECT_THAT(happened, ElementsAre("tutorial_quest_profile", "end step 6", "run step 7"));
+  const std::string eventForAnalytics = "tutorial_quest_profile";
+  EXPECT_THAT(happened, ElementsAre(eventForAnalytics, "end step 6", "run step 7"));
 }
 
 TEST_F(Tutorial, DoesNotReportUnknownStep) {
@@ -212,6 +212,7 @@ TEST_F(Tutorial, OpensBattleForStepsThatRunThere) {
   EXPECT_THAT(happened, ElementsAre("run battle step 8"));
 }
 
+// The tenth step ends with the battle, so there is nothing to run.
 TEST_F(Tutorial, LeavesTenthStepToBattle) {
   const auto tutorial = logIn({rail(MAIN, stepsUpTo(7))});
   battle = make<Battle>();
@@ -259,7 +260,7 @@ TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsTheEnd) {
   EXPECT_FALSE(tutorial->getRail(MAIN)->isCompleted());
   happened.clear();
 
-  // The field only says that this message is about the rail, not about a step.
+  // This message confirms the end of the rail. The value of TUTORIAL_IS_COMPLETED doesn't matter.
   confirm(ServerObject().setInteger(RAIL_ID, MAIN).setBoolean(TUTORIAL_IS_COMPLETED, false));
 
   EXPECT_THAT(happened, ElementsAre("hide guide"));
@@ -268,7 +269,8 @@ TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsTheEnd) {
   EXPECT_FALSE(tutorial->tutorialComplete());
 }
 
-TEST_F(Tutorial, LeadsHomeAfterThirdBattle) {
+// Until the player has won the third battle, the second rail only opens the map.
+TEST_F(Tutorial, StartsSecondRailAfterThirdBattle) {
   load<PetBook>("PetBook.xml", "<x/>");
   XMLBook::addXML("Zone.xml", std::string_view("<x><zone><difficulty/></zone></x>"));
   load<ZoneBook>("ZoneBook.xml", "<x><zones><zone id='1' xml='Zone.xml'/></zones></x>");

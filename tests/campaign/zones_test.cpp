@@ -97,7 +97,7 @@ TEST_F(Campaign, DifficultiesHaveTheirOwnRulesAndNodes) {
 
   EXPECT_EQ(story->zoneRef(), zone);
   EXPECT_FALSE(story->canReset());
-  EXPECT_EQ(story->getNodeSize(), 6);
+  EXPECT_EQ(story->getNodeSize(), 6);  // nodes 1 to 7, without 6
   EXPECT_EQ(story->getCompleteNode(), story->getNode(7));
   EXPECT_EQ(story->getLastNode(), story->getNode(7));
 
@@ -159,6 +159,7 @@ TEST(Waves, ExistEvenWithoutEnemies) { EXPECT_EQ(ZoneNodePetRef::getMaxWave({}),
 // The player's progress in the story of the first zone.
 class StoryProgress : public Campaign {
  protected:
+  // Nodes 1, 4 and 7 require no others, so they are unlocked from the beginning.
   std::vector<int> unlockedNodes() const {
     std::vector<int> ids;
     for (int id = 1; id <= 7; ++id)
@@ -217,6 +218,8 @@ TEST_F(StoryProgress, SaysNothingAboutOtherDifficulties) {
   EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
 }
 
+// In the first zone, HARD requires the story. The second zone requires the story of the first.
+// There, the story requires the heroic difficulty, and HARD requires nothing else.
 TEST_F(StoryProgress, UnlocksOtherDifficultiesAndZones) {
   const auto isUnlocked = [&](int zone, int difficulty) {
     return zones.zoneIsUnlocked(ZoneBook::lookupDifficulty(zone, difficulty));
@@ -229,7 +232,7 @@ TEST_F(StoryProgress, UnlocksOtherDifficultiesAndZones) {
 
   EXPECT_TRUE(isUnlocked(FIRST, HARD));
   EXPECT_TRUE(isUnlocked(SECOND, HARD));
-  EXPECT_FALSE(isUnlocked(SECOND, STORY));  // requires the heroic difficulty
+  EXPECT_FALSE(isUnlocked(SECOND, STORY));
   EXPECT_FALSE(isUnlocked(LOCKED, HARD));
   EXPECT_FALSE(isUnlocked(UNKNOWN, STORY));
 }
