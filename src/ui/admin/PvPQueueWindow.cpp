@@ -21,25 +21,31 @@ class PvPQueueWindow : public GameSprite {
     Art::fill(*this, "PvPQueueWindow");
     Util::makeClickable(*this, {.over = 60});
     Util::onClick(*this, this, &PvPQueueWindow::askToLeave);
-    Timer::every(1000, this, [this] { tick(); });
-    tick();
+    showTime();
+    Timer::every(1000, this, [this] {
+      ++secondsWaited_;
+      showTime();
+    });
   }
 
  private:
-  void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
+  void showTime() { child<TextField>("timeTxt").setText(Util::timeFormat(secondsWaited_)); }
 
   // The dialog doesn't block clicks on this window, so it may already be open.
   void askToLeave() {
     if (question_) return;
     question_ = DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),
-                                   LangBook::lookupString("pvp", "leave_queue_msg"), this, [] {
-                                     player().setInQueue(false);
-                                     PvPDALC::doQueueLeave();
-                                   });
+                                   LangBook::lookupString("pvp", "leave_queue_msg"), this,
+                                   &PvPQueueWindow::leaveQueue);
+  }
+
+  static void leaveQueue() {
+    player().setInQueue(false);
+    PvPDALC::doQueueLeave();
   }
 
   Weak<RevampedDialogWindow> question_;
-  int seconds_ = 0;
+  int secondsWaited_ = 0;
 };
 
 const AtStartup registration([] {
