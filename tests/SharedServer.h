@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <map>
 #include <memory>
 
 #include "tests/PlayTest.h"
+#include "tests/ServerSnapshot.h"
 #include "tools/ScriptDate.h"
 
 // Like PlayTest, but all tests of a class share one server, so each of them takes half the time.
@@ -17,18 +17,17 @@ class SharedServer : public testing::Test {
 
   static void SetUpTestSuite() {
     shared = std::make_unique<Play>();
-    for (const auto& [id, player] : server().accounts.players) playersAtStart[id] = player.saved();
-    for (const char* shelf : CHANGING_SHELVES) shelvesAtStart[shelf] = contentsOf(shelf);
+    snapshot = std::make_unique<ServerSnapshot>(shared->game.server());
   }
   static void TearDownTestSuite() {
+    snapshot.reset();
     shared.reset();
-    playersAtStart.clear();
   }
 
   SharedServer() {
     for (const char* command : {"lag 0", "silence off", "refuse 0", "drop"}) tellServer(command);
     Loop::setWallClock(SCRIPT_DATE);
-    server().change(restore);
+    snapshot->restore();
 
     std::filesystem::remove_all(std::getenv("XDG_DATA_HOME"));  // the game's settings
     game.restart();
@@ -55,32 +54,5 @@ class SharedServer : public testing::Test {
   Driver& game = shared->game;
 
  private:
-  using Records = std::map<Json, Json>;
-
-  static constexpr const char* CHANGING_SHELVES[] = {
-      "friends", "friendRequests", "gifts",     "ignored", "missed",     "whisperers", "overheard",
-      "talks",   "mutes",          "chatRates", "guilds",  "guildChats", "mailboxes"};
-
-  static localserver::Server& server() { return shared->game.server(); }
-
-  static Records contentsOf(const std::string& shelf) {
-    Records records;
-    for (const auto& [id, record] : server().accounts.shelf(shelf).all()) records[id] = record;
-    return records;
-  }
-
-  static void restore() {
-    for (auto& [id, player] : server().accounts.players) {
-      const Json& atStart = playersAtStart.at(id);
-      if (player.saved() != atStart) player.state() = atStart;
-    }
-    for (const auto& [name, atStart] : shelvesAtStart) {
-      localserver::Shelf& shelf = server().accounts.shelf(name);
-      for (const auto& [id, record] : contentsOf(name)) shelf.erase(id);
-      for (const auto& [id, record] : atStart) shelf.edit(id) = record;
-    }
-  }
-
-  static inline std::map<int, Json> playersAtStart;
-  static inline std::map<std::string, Records> shelvesAtStart;
+  static inline std::unique_ptr<ServerSnapshot> snapshot;
 };

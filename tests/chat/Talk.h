@@ -32,6 +32,8 @@ struct Talk : SharedServer {
     game.click("\"Guild\"");
     game.wait(500);
   }
+  // Unchecks the box "Enabled".
+  void disableWorldChat() { game.click("\"Enabled\""); }
   // Opens the conversation with a friend, in the tab "Messaging".
   void openFriend(const std::string& name) {
     game.click("\"Messaging\"");

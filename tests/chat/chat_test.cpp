@@ -79,7 +79,7 @@ TEST_F(Talk, PlayerCanSendFiveMessagesAtOnceAndThenOneEveryTwoSeconds) {
 TEST_F(Talk, DisabledChatNeitherSendsNorReceives) {
   login();
   openChat();
-  game.click("\"Enabled\"");
+  disableWorldChat();
 
   game.click("inputTxt");
   say("Hello!");
@@ -92,7 +92,7 @@ TEST_F(Talk, ServerRemembersThatChatIsDisabled) {
   login();
   openChat();
 
-  game.click("\"Enabled\"");
+  disableWorldChat();
   game.wait(100);
 
   EXPECT_EQ(game.account("veteran").state().at(CHARACTER_GLOBAL_CHAT_ENABLED), false);
@@ -673,7 +673,7 @@ TEST_F(Ticker, ShowsMessageFromFriend) {
 TEST_F(Ticker, HidesMessagesFromFriendsWhileWorldChatIsOff) {
   makeFriends("Pip");
   openChat();
-  game.click("\"Enabled\"");
+  disableWorldChat();
   closeChat();
 
   messageFrom("Pip", "Anybody?");

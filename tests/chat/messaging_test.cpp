@@ -124,12 +124,11 @@ TEST_F(Talk, FriendMessageIsReadOnlyOnceHistoryIsShown) {
   game.gone("FriendListTile/unreadIcon");
 }
 
-// The box "Enabled" belongs to the world chat only.
 TEST_F(Talk, FriendMessageAppearsEvenWhileWorldChatIsOff) {
   makeFriends("Pip");
   login();
   openChat();
-  game.click("\"Enabled\"");
+  disableWorldChat();
   openFriend("Pip");
 
   messageFrom("Pip", "Help!");

@@ -5,6 +5,7 @@
 #include "dalcs/GameDALC.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "tests/ServerSnapshot.h"
 #include "tests/server/Playground.h"
 #include "ui/game/GameNotification.h"
 
@@ -12,8 +13,28 @@ using namespace EsConstants;
 
 namespace {
 
-// The server's rules for the chat and for friends.
-struct ChatServer : WithServer {
+// The server's rules for the chat and for friends. All tests of a class share one server, which is
+// restored before each of them.
+struct ChatServer : testing::Test {
+  static void SetUpTestSuite() {
+    Loop::setWallClock(SCRIPT_DATE);
+    server = make<Server>(Settings::isolated());
+    snapshot = std::make_unique<ServerSnapshot>(*server);
+  }
+  static void TearDownTestSuite() {
+    snapshot.reset();
+    server = nullptr;
+  }
+
+  ChatServer() { snapshot->restore(); }
+  ~ChatServer() override {
+    tellServer("drop");
+    Loop::setWallClock(SCRIPT_DATE);
+  }
+
+  static void tellServer(const std::string& command) {
+    ASSERT_EQ(server->control(command), "ok") << command;
+  }
   Player& player(const std::string& name) {
     Player* account = server->accounts.withLogin(name + "@local.test");
     return account ? *account : *server->accounts.withName(name);
@@ -44,7 +65,10 @@ struct ChatServer : WithServer {
     return {{CHARACTER_PLAYER_ID, player(name).state().at(CHARACTER_PLAYER_ID)}};
   }
 
+  static inline Ref<Server> server;
+
  private:
+  static inline std::unique_ptr<ServerSnapshot> snapshot;
   std::map<std::string, Ref<Client>> clients_;
 };
 

@@ -28,7 +28,7 @@ TEST_F(Talk, WhisperCommandOpensConversation) {
   game.expect("RevampedConversationWindow", "Rowan: this too");
 }
 
-// The command needs only a name if the player knows the recipient from somewhere.
+// The command accepts names in any case, and with the initials of a guild, as the log shows them.
 TEST_F(Talk, WhisperFindsFriendsGuildMembersAndWriters) {
   makeFriends("Pip");
   tellServer("guild Hazel Skywardens 3");  // the veteran's guild
