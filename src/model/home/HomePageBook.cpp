@@ -36,11 +36,13 @@ std::string PageButtonRef::getCurrentBackgroundURL() const {
 }
 
 void HomePageBook::init() {
-  // The values of `page` are the PAGE constants of the class Page.
+  // These are the ids in the class Page, which belongs to a higher layer.
+  constexpr int eventsPage = 1, storyPage = 2, guildPage = 3, shopPage = 4;
   constexpr struct {
     const char* element;
     int page;
-  } pages[] = {{"event", 1}, {"story", 2}, {"guild", 3}, {"shop", 4}};
+  } pages[] = {
+      {"event", eventsPage}, {"story", storyPage}, {"guild", guildPage}, {"shop", shopPage}};
 
   pages_.clear();
   const pugi::xml_node banners = XMLBook::getXML("HomePageBook.xml").child("banners");

@@ -27,17 +27,17 @@ static_assert(std::size(targets) == JobRef::TARGET_RAID_OR_HOLDPOINT + 1);
 
 }  // namespace
 
-JobRef::JobRef(BaseRef base, const pugi::xml_node& hint, int count)
+JobRef::JobRef(BaseRef base, const pugi::xml_node& element, int count)
     : BaseRef(std::move(base)),
-      objective_(getObjective(text(hint, "objective"))),
+      objective_(getObjective(text(element, "objective"))),
       count_(count),
-      target_(getTarget(text(hint, "target"))),
-      zoneID_(integer(hint, "zoneID")),
-      nodeID_(integer(hint, "nodeID")),
-      difficulty_(integer(hint, "difficulty")),
-      petID_(integer(hint, "petID")),
-      bundleID_(integer(hint, "bundleID")),
-      buildingID_(integer(hint, "buildingID")) {}
+      target_(getTarget(text(element, "target"))),
+      zoneID_(integer(element, "zoneID")),
+      nodeID_(integer(element, "nodeID")),
+      difficulty_(integer(element, "difficulty")),
+      petID_(integer(element, "petID")),
+      bundleID_(integer(element, "bundleID")),
+      buildingID_(integer(element, "buildingID")) {}
 
 JobRef::JobRef(const pugi::xml_node& job)
     : JobRef(readRef(integer(job, "id"), job, {AssetURL::JOB_THUMBNAIL, AssetURL::JOB_ICON}), job,

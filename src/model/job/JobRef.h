@@ -101,8 +101,9 @@ class JobRef : public BaseRef, public IRewards {
   }
 
  protected:
-  // Creates a hint that opens a screen. Reads only the attributes that determine the screen.
-  JobRef(BaseRef base, const pugi::xml_node& hint, int count);
+  // For subclasses that only use gotoObjective(). Reads only the attributes that determine the
+  // screen, from an element that needn't be a job.
+  JobRef(BaseRef base, const pugi::xml_node& element, int count);
 
  private:
   int objective_, count_, target_;

@@ -13,23 +13,28 @@ using namespace EsConstants;
 
 namespace {
 
-// Reads a local time such as "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". Ignores the
-// time zone.
-double readCreateDate(std::string_view date) {
-  // Returns NaN if there is no number at this position.
-  const auto number = [&](std::size_t start, std::size_t length) {
-    return start + length > date.size() ? NAN : toNumber(date.substr(start, length));
-  };
+// Returns the number at this position, or NaN if there is none.
+double numberAt(std::string_view text, std::size_t start, std::size_t length) {
+  return start + length > text.size() ? NAN : toNumber(text.substr(start, length));
+}
 
-  // Only the year and the month have different positions in the two formats.
-  const bool startsWithYear = !std::isnan(number(0, 4));
-  const double year = number(startsWithYear ? 0 : 24, 4);
-  const double day = number(8, 2), hour = number(11, 2), minute = number(14, 2),
-               second = number(17, 2);
-  if (std::isnan(year + day + hour + minute + second)) return NAN;
+// Reads a local time in one of these formats, and ignores the time zone:
+//   2016-03-21 14:05:09.0
+//   Mon Mar 21 14:05:09 PDT 2016
+double readCreateDate(std::string_view date) {
+  const bool startsWithYear = !std::isnan(numberAt(date, 0, 4));
+  const double year = numberAt(date, startsWithYear ? 0 : 24, 4);
+  if (std::isnan(year)) return NAN;  // also if the text is too short
+
   const double month =
-      startsWithYear ? number(5, 2) : JobData::convertMonthString(date.substr(4, 3));
-  if (std::isnan(month)) return NAN;
+      startsWithYear ? numberAt(date, 5, 2) : JobData::convertMonthString(date.substr(4, 3));
+  // The rest has the same position in both formats.
+  const double day = numberAt(date, 8, 2);
+  const double hour = numberAt(date, 11, 2);
+  const double minute = numberAt(date, 14, 2);
+  const double second = numberAt(date, 17, 2);
+  for (double part : {month, day, hour, minute, second})
+    if (std::isnan(part)) return NAN;
 
   std::tm fields{};
   fields.tm_year = toInt(year) - 1900;
@@ -88,13 +93,17 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
   return object.getIntegers(CHARACTER_JOBS_COMPLETE);
 }
 
-std::function<bool(const ServerObject&)> Jobs::payment(int job) {
+std::function<bool(const ServerObject&)> Jobs::containsRewardFor(int job) {
   return [job](const ServerObject& message) {
-    // Check both lists, because the server may omit a completed job or assign it again immediately.
-    if (std::ranges::count(completeJobsFromEsObject(message), job) > 0) return true;
-    for (const auto& active : activeJobsFromEsObject(message))
-      if (active->id == job && !active->isLooted) return false;
-    return true;
+    // A completed job may also be active, because the server may assign it again immediately.
+    const bool isCompleted = std::ranges::count(completeJobsFromEsObject(message), job) > 0;
+    if (isCompleted) return true;
+
+    // The server may also omit a completed job, so the job only has to be gone.
+    const auto waitsForReward = [job](const auto& active) {
+      return active->id == job && !active->isLooted;
+    };
+    return std::ranges::none_of(activeJobsFromEsObject(message), waitsForReward);
   };
 }
 

@@ -35,7 +35,7 @@ class Jobs {
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
   // Returns a function that recognises the message with the reward for this job.
-  static std::function<bool(const ServerObject&)> payment(int job);
+  static std::function<bool(const ServerObject&)> containsRewardFor(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
   const std::vector<int>& completeJobs() const { return completeJobs_; }  // most recent last

@@ -13,18 +13,32 @@
 
 namespace {
 
+// A notification that asks the player to come back.
 struct Reminder {
-  const char *title, *message;
+  std::string title, message;
+  double seconds = 0;  // delay
 };
 
-constexpr Reminder energy{"Energy full", "Come back meow, your Energy is full!"};
-constexpr Reminder freeBag{"Recruitment ready", "Ulvarch your free recruitment is ready!"};
-
-Reminder retention(std::size_t index) {
+// Returns the reminders for players who stay away, whatever they did in the game.
+std::vector<Reminder> retentionReminders() {
   constexpr const char* messages[] = {"Brollan City needs your help Ulvarch!",
                                       "Z.E.M.B.O HQ calling for assistance!",
                                       "Ulvarch are you alright? We still need your help!"};
-  return {"", index < std::size(messages) ? messages[index] : ""};
+  std::vector<Reminder> reminders;
+  for (int seconds : VariableBook::notificationRetentionSeconds()) {
+    const std::size_t index = reminders.size();
+    const char* message = index < std::size(messages) ? messages[index] : "";
+    reminders.push_back({"", message, double(seconds)});
+  }
+  return reminders;
+}
+
+Reminder energyReminder(double seconds = 0) {
+  return {"Energy full", "Come back meow, your Energy is full!", seconds};
+}
+
+Reminder freeBagReminder(double seconds = 0) {
+  return {"Recruitment ready", "Ulvarch your free recruitment is ready!", seconds};
 }
 
 double secondsToFullEnergy(const Character& player) {
@@ -33,43 +47,50 @@ double secondsToFullEnergy(const Character& player) {
   return pointsAfterNext * secondsPerPoint + player.energySeconds();
 }
 
+// Returns the reminders that the player's settings allow.
+std::vector<Reminder> allowedReminders() {
+  std::vector<Reminder> reminders = retentionReminders();
+  const SaveState& settings = Droskans::SAVE_STATE();
+
+  const Character* player = Character::current();
+  const bool energyRefills = player && player->energySeconds() > 0;
+  if (settings.notificationEnergy() && energyRefills)
+    reminders.push_back(energyReminder(secondsToFullEnergy(*player)));
+
+  const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
+  if (settings.notificationFreeBag() && bag)
+    reminders.push_back(freeBagReminder((bag->nextFreeDate() - ServerPlugin::getDate()) / 1000));
+  return reminders;
+}
+
 }  // namespace
 
 void Notifications::init() { last_ = Loop::now(); }
 
 void Notifications::sendLocal() {
-  if (!AppInfo::isMobile() || Loop::now() - last_ < ACTIVE_DELAY * 1000) return;
+  const bool wasJustOpened = Loop::now() - last_ < ACTIVE_DELAY * 1000;
+  if (!AppInfo::isMobile() || wasJustOpened) return;
   last_ = Loop::now();
-  int id = 0;
-  const auto offer = [&](const Reminder& reminder, double seconds) {
+
+  const std::vector<Reminder> reminders = allowedReminders();
+  for (int id = 0; id < std::ssize(reminders); ++id) {
+    const auto& [title, message, seconds] = reminders[id];
     if (seconds >= TIME_LIMIT)
-      DroskansNative::instance().setNotification(reminder.title, reminder.message, toInt(seconds),
-                                                 id);
-    ++id;
-  };
-  for (int seconds : VariableBook::notificationRetentionSeconds()) offer(retention(id), seconds);
-
-  const SaveState& settings = Droskans::SAVE_STATE();
-  const Character* player = Character::current();
-  if (settings.notificationEnergy() && player && player->energySeconds() > 0)
-    offer(energy, secondsToFullEnergy(*player));
-  const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
-  if (settings.notificationFreeBag() && bag)
-    offer(freeBag, (bag->nextFreeDate() - ServerPlugin::getDate()) / 1000);
-
+      DroskansNative::instance().setNotification(title, message, toInt(seconds), id);
+  }
   GameAnalytics::track(GameAnalyticsEventIDs::NOTIFICATION_SENT,
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// Removes the reminders that are still scheduled.
+// Removes the reminders that are still scheduled. Phones find them by their ids alone, so remove as
+// many as there can be. The texts may belong to other ids.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   last_ = Loop::now();
-  int id = 0;
-  const auto cancel = [&](const Reminder& reminder) {
-    DroskansNative::instance().removeNotification(reminder.title, reminder.message, id++);
-  };
-  while (id < std::ssize(VariableBook::notificationRetentionSeconds())) cancel(retention(id));
-  cancel(energy);
-  cancel(freeBag);
+
+  std::vector<Reminder> all = retentionReminders();
+  all.push_back(energyReminder());
+  all.push_back(freeBagReminder());
+  for (int id = 0; id < std::ssize(all); ++id)
+    DroskansNative::instance().removeNotification(all[id].title, all[id].message, id);
 }

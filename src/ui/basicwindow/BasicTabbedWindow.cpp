@@ -52,16 +52,19 @@ void BasicTabbedWindow::resize() {
   BasicWindow::resize();
   constexpr double left = 42, right = 30;  // distances from the frame's corners
   constexpr double widest = 128, gap = 2;
+  constexpr double raised = 5;  // lifts the tabs above the frame
   const double count = std::max<double>(tabs_.size(), 1);
   const double room = background().width() - left - right;
   const double width = std::min(widest, room / count - gap);
 
-  double x = left - background().width() / 2;
-  const double y = -background().height() / 2 - tabHeight / 2 - 5;
+  // The origin is the centre of the frame, and that of a tab is its own centre.
+  const double frameTop = -background().height() / 2;
+  const double y = frameTop - tabHeight / 2 - raised;
+  double tabLeft = left - background().width() / 2;
   for (const TabContent& each : tabs_) {
     each.tab->setWidth(width);
-    each.tab->setPosition(x + width / 2, y);
-    x += width + gap;
+    each.tab->setPosition(tabLeft + width / 2, y);
+    tabLeft += width + gap;
   }
 }
 

@@ -22,6 +22,7 @@ struct BasicWindow::Frame {
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   using namespace BasicWindowConstants;
+  // type, artwork, sides, top, bottom, shelf
   static const Frame frames[] = {
       {panelPlain, "StonePanelPlain", 16, 49.5, 49.5, 26},
       {panelBlue, "StonePanelBlue", 20, 47.5, 47.5, 24},
@@ -32,14 +33,14 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   for (const Frame& each : frames) {
     if (each.type == type) return each;
   }
-  return frames[0];
+  return frames[0];  // unknown types look like the plain panel
 }
 
 BasicWindow::BasicWindow(const BasicWindowOptions& options)
     : frame_(frame(options.backgroundPanelType)),
       tweening_(options.tweenOut),
       background_(Art::create(frame_.artwork)) {
-  setVisible(false);
+  setVisible(false);  // until setContent()
   standAtCenter();
   Art::fill(*this, "BasicWindow");
   closeBtn_ = &child<StateButton>("closeBtn");
@@ -98,12 +99,16 @@ void BasicWindow::resize() {
   const double below = hasStrip_ ? frame_.bottom : frame_.bottom - frame_.shelf;
   const double width = std::max(content.width, minWidth) + 2 * frame_.sides;
   const double height = std::max(content.height, minHeight) + above + below;
-  content_->setPosition(content_->x() - content.center().x,
-                        content_->y() - content.center().y + (above - below) / 2);
+
+  // The window's origin is the centre of the frame. The content is centred between the title and
+  // the strip.
+  const Point middle = content.center();
+  content_->setPosition(content_->x() - middle.x, content_->y() - middle.y + (above - below) / 2);
 
   Art::stretch(*background_, frame_.artwork, width, height);
   if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
-  closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
+  constexpr double closeInset = 5;  // distance between the button's centre and the frame's corner
+  closeBtn_->setPosition(width / 2 - closeInset, closeInset - height / 2);
   placeTitle(width, height);
   placeStrip(width, height);
 }
@@ -128,6 +133,7 @@ void BasicWindow::placeStrip(double width, double height) {
                        height / 2 - shelfMiddle - strip.center().y * scale);
 }
 
+// Unlike closeWindow(), this also tells others who listen to the button.
 void BasicWindow::close() { Util::click(closeBtn_); }
 
 void BasicWindow::closeWindow() {

@@ -14,6 +14,7 @@ const AtStartup registration([] {
 
 }  // namespace
 
+// Art::fill() creates the parts of the tab, so the first member must be initialized with it.
 RevampedTab::RevampedTab(const std::string& text, const char* artwork)
     : on_(Art::fill(*this, artwork).child("tabOn")),
       off_(child("tabOff")),

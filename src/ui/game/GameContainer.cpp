@@ -80,7 +80,7 @@ void GameContainer::shade() {
   shadedAt_ = Loop::now();
 
   // From front to back, because each layer needs to know the shades in front of it.
-  LayerShades::Front front{.change = elapsed * changePerMillisecond};
+  LayerShades::Front front{.maxChange = elapsed * changePerMillisecond};
   for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer)
     static_cast<LayerHolder&>(*layer->second).shade(front);
 }

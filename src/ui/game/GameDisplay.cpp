@@ -39,13 +39,15 @@ Clip* GameDisplay::getChildMC(const Clip* clip, std::string_view name) {
 }
 
 void GameDisplay::remove() {
-  KeepAlive keep;
-  const Ref<Sprite> self(&sprite());  // keeps the sprite alive for its own listeners
+  const KeepAlive keep;  // the caller may be a listener of an object that is removed here
+  const Ref<Sprite> self(&sprite());  // without a reference, its listeners would no longer run
   sprite().detach();
+
   for (int i = sprite().count() - 1; i >= 0; --i) {
     const bool exists = i < sprite().count();  // removing a child may also remove its siblings
     if (exists) Util::destroyObjects(sprite().at(i));
   }
+
   isRemoved_ = true;
   sprite().dispatch(event::close);
   sprite().endBonds();

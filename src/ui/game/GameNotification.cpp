@@ -36,7 +36,8 @@ Record<ItemRef> itemOf(std::string_view data) {
   return ItemBook::lookup(toInt(data.substr(0, comma)), toInt(data.substr(comma + 1)));
 }
 
-// Returns the text of a notice, or an empty string if there is nothing to show.
+// Returns the text of a notice, or an empty string if its item is unknown. `name` is the player,
+// guild or rank that the notice is about.
 std::string textOf(int type, const std::string& name, const std::string& data) {
   using N = GameNotification;
   const std::string who = green(name) + " ";
@@ -68,7 +69,7 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
              colored(Util::numberFormat(toInt(data)), "FFFF00") + " points!";
     case N::TYPE_GUILD_RANK_CHANGED:
       return "Your League rank is now " + name;
-    default:
+    default:  // other types only show the name
       return who;
   }
 }
@@ -99,8 +100,8 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
 
   const double seconds =
       Util::countCharacters(text) * ANIMATION_DELAY + ANIMATION_SPEED + READING_TIME;
-  constexpr bool start = true;  // even if the queue was empty
-  queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, start);
+  queue_->insert({[=, this] { showNotification(text, seconds); }, seconds});
+  queue_->startMovement();
 }
 
 // Shows a notice, and scrolls it if it is wider than the screen.

@@ -49,8 +49,13 @@ void Shade::cover() {
   place_ = parent()->position();
   setPosition(center.x - place_.x, center.y - place_.y);
 
-  const Rect area{backdrop_.leftCut - center.x - margin, -center.y - margin,
-                  screen.width + 2 * margin - backdrop_.leftCut, screen.height + 2 * margin};
+  // The origin is the centre of the screen.
+  const double left = backdrop_.leftCut - center.x - margin;
+  const double top = -center.y - margin;
+  const double width = screen.width + 2 * margin - backdrop_.leftCut;
+  const double height = screen.height + 2 * margin;
+  const Rect area{left, top, width, height};
+
   graphics().clear();
   fill(area);
   if (backdrop_.hole)
@@ -74,6 +79,7 @@ void Shade::fill(const Rect& area) {
 
   const Point left{area.x, 0}, right{area.right(), 0};
   const Point top{0, area.y}, bottom{0, area.bottom()};
+  // The gradient at the right reaches a little further than the one at the left.
   switch (backdrop_.margin) {
     case Backdrop::left:
       return graphics().linearGradient({{0, alpha, 0}, {0, 0.4 * alpha, 0.635}, {0, 0, 1}}, left,
@@ -86,65 +92,86 @@ void Shade::fill(const Rect& area) {
   }
 }
 
-void LayerShades::find(const Sprite& layer) {
+// Updates the list of shades with the windows that are open now.
+void LayerShades::matchWindows(const Sprite& layer) {
   for (Veil& veil : veils_) {
     veil.open = false;
     veil.index = std::min(veil.index, layer.count());
   }
+
   for (int i = 0; i < layer.count(); ++i) {
     Shade* shade = Shade::of(layer.at(i));
     if (!shade || shade->strength() <= 0) continue;
+
     auto veil = std::ranges::find(veils_, Ref<Shade>(shade), &Veil::shade);
     if (veil == veils_.end()) veil = veils_.insert(veil, {shade});
     veil->index = i;
     veil->open = true;
+    followWindow(*veil, *layer.at(i));
   }
+
   // If a closed window and an open one have the same index, draw the shade of the closed window
   // first.
   std::ranges::stable_sort(veils_, {},
                            [](const Veil& veil) { return std::pair(veil.index, veil.open); });
 }
 
+void LayerShades::followWindow(Veil& veil, const DisplayObject& window) {
+  veil.windowFadesOut = window.alpha() < veil.windowAlpha;
+  veil.windowAlpha = window.alpha();
+}
+
 bool LayerShades::update(const Sprite& layer, Front& front) {
-  find(layer);
+  matchWindows(layer);
+
   bool changed = false;
   // From front to back, because each shade depends on those in front of it.
   for (auto veil = veils_.rbegin(); veil != veils_.rend(); ++veil) {
-    const double before = veil->drawn;
-    fade(*veil, layer, front);
-    if (veil->drawn != before) changed = true;
+    const double before = veil->opacity;
+    fade(*veil, front);
+    addToFront(*veil, front);
+    if (veil->opacity != before) changed = true;
   }
-  std::erase_if(veils_, [](const Veil& veil) { return !veil.open && veil.dark <= 0; });
+
+  std::erase_if(veils_, [](const Veil& veil) { return !veil.open && veil.darkness <= 0; });
   return changed;
 }
 
-void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
-  double goal = veil.dark;
-  if (veil.open)
-    goal = goalOfOpen(veil, layer, front);
-  else if (!front.fadingIn)
-    goal = 0;
-  veil.dark += std::clamp(goal - veil.dark, -front.change, front.change);
+// Changes the darkness of a shade by one step.
+void LayerShades::fade(Veil& veil, Front& front) {
+  const bool getsDark = veil.open && !veil.windowFadesOut;
+  if (getsDark) {
+    // Start as dark as the shades in front, so that nothing flickers when they fade out.
+    const double full = veil.shade->strength();
+    veil.darkness = std::max(veil.darkness, std::min(full, front.screenDarkness));
+    if (veil.darkness < full) front.isGettingDark = true;
+  }
 
-  // The shades in front darken this part of the screen too, so draw only what is still missing.
-  const double above = veil.open ? front.dark : front.darkest;
-  veil.drawn = veil.dark > above ? 1 - (1 - veil.dark) / (1 - above) : 0;
-  front.darkest = std::max(front.darkest, veil.dark);
-  if (veil.shade->coversAll()) front.dark = std::max(front.dark, veil.dark);
+  const double missing = goalOf(veil, front) - veil.darkness;
+  veil.darkness += std::clamp(missing, -front.maxChange, front.maxChange);
 }
 
-// Returns how dark the shade of an open window should become.
-double LayerShades::goalOfOpen(Veil& veil, const Sprite& layer, Front& front) {
-  const double full = veil.shade->strength();
-  const double alpha = layer.at(veil.index)->alpha();
-  const bool isFadingOut = alpha < veil.window;
-  veil.window = alpha;
-  if (isFadingOut) return std::min(veil.dark, full * alpha);
+// Returns how dark a shade should become.
+double LayerShades::goalOf(const Veil& veil, const Front& front) {
+  // The shade of a closed window stays until that of the next window is complete.
+  if (!veil.open) return front.isGettingDark ? veil.darkness : 0;
 
-  // Start as dark as the shades in front, so that nothing flickers when they fade out.
-  veil.dark = std::max(veil.dark, std::min(full, front.dark));
-  if (veil.dark < full) front.fadingIn = true;
-  return alpha > 0 ? full : veil.dark;
+  const double full = veil.shade->strength();
+  if (veil.windowFadesOut) return std::min(veil.darkness, full * veil.windowAlpha);
+
+  const bool isStillInvisible = veil.windowAlpha <= 0;
+  return isStillInvisible ? veil.darkness : full;
+}
+
+// Sets the opacity of a shade, and adds the shade to those in front of the next one.
+void LayerShades::addToFront(Veil& veil, Front& front) {
+  // Draw only the darkness that the shades in front lack.
+  const double inFront = veil.open ? front.screenDarkness : front.darkestPlace;
+  veil.opacity = 0;
+  if (veil.darkness > inFront) veil.opacity = 1 - (1 - veil.darkness) / (1 - inFront);
+
+  front.darkestPlace = std::max(front.darkestPlace, veil.darkness);
+  if (veil.shade->coversAll()) front.screenDarkness = std::max(front.screenDarkness, veil.darkness);
 }
 
 double LayerShades::remainingOpacity(const Sprite& layer, int index) const {
@@ -155,11 +182,14 @@ double LayerShades::remainingOpacity(const Sprite& layer, int index) const {
 
   const auto belongsToWindow = [&](const Veil& veil) { return veil.shade->parent() == window; };
   if (std::ranges::none_of(veils_, belongsToWindow)) return 0;
-  return window->alpha() * (1 - next->alpha() * next->alpha());
+
+  // The square makes the window fade slowly at first, while the next one is hardly visible.
+  const double coveredByNext = next->alpha() * next->alpha();
+  return window->alpha() * (1 - coveredByNext);
 }
 
 void LayerShades::paint(Painter& painter, int index) const {
   for (const Veil& veil : veils_) {
-    if (veil.index == index && veil.drawn > 0) veil.shade->darken(painter, veil.drawn);
+    if (veil.index == index && veil.opacity > 0) veil.shade->darken(painter, veil.opacity);
   }
 }

@@ -43,15 +43,18 @@ class Shade : public Sprite {
 };
 
 // Draws the shades behind the windows of a layer. The screen doesn't get darker when several
-// windows are open.
+// windows are open: each shade only adds what those in front of it lack.
+//
+// Darkness and opacity are numbers from 0 to 1. The darkness of a place is the combined opacity of
+// all shades that cover it.
 class LayerShades {
  public:
-  // Combined state of the layers in front of this one.
+  // Combined state of all shades in front of the next one, including those of other layers.
   struct Front {
-    double change;       // maximum change of a shade's darkness in this frame
-    double dark = 0;     // darkness of the shades that cover the whole screen
-    double darkest = 0;  // darkness of the darkest shade
-    bool fadingIn = false;
+    double maxChange;            // by which a shade's darkness may change in this frame
+    double screenDarkness = 0;   // darkness of the whole screen
+    double darkestPlace = 0;     // darkness of the darkest part of the screen
+    bool isGettingDark = false;  // true if the shade of a new window isn't complete yet
   };
 
   // Updates the shades. Returns true if the layer must be redrawn.
@@ -68,13 +71,16 @@ class LayerShades {
     int index = 0;  // index of its window
     // False after the window has closed. The shade remains until new windows have faded in.
     bool open = true;
-    double window = 0;  // alpha of the window at the last update
-    double dark = 0;    // minimum darkness of everything below
-    double drawn = 0;   // opacity that, combined with the shades above, results in `dark`
+    double windowAlpha = 0;
+    bool windowFadesOut = false;
+    double darkness = 0;  // minimum darkness of everything below
+    double opacity = 0;   // opacity that, combined with the shades in front, results in `darkness`
   };
-  void find(const Sprite& layer);
-  static void fade(Veil& veil, const Sprite& layer, Front& front);
-  static double goalOfOpen(Veil& veil, const Sprite& layer, Front& front);
+  void matchWindows(const Sprite& layer);
+  static void followWindow(Veil& veil, const DisplayObject& window);
+  static void fade(Veil& veil, Front& front);
+  static double goalOf(const Veil& veil, const Front& front);
+  static void addToFront(Veil& veil, Front& front);
 
   std::vector<Veil> veils_;  // from back to front
 };

@@ -6,14 +6,15 @@
 
 namespace {
 
-// Moves the container so that the field with the keyboard focus is visible above the keyboard.
+// Moves the container up or down, so that the field with the keyboard focus is always near the top
+// of the screen, above the keyboard. Without such a field, the container returns to its place.
 void showFocusedField(Sprite& container) {
-  constexpr double aboveField = 100;  // design units
+  constexpr double fieldOnScreen = 100;  // distance from the top, in design units
   const Stage& stage = *container.stage();
   double y = 0;
   if (stage.wantsText()) {
     const double fieldY = Util::localizePoint(&container, stage.focus()).y;
-    y = (aboveField - fieldY) * container.scaleY();
+    y = (fieldOnScreen - fieldY) * container.scaleY();
   }
   Util::stopTween(&container);
   if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});

@@ -41,7 +41,7 @@ HomePage::HomePage() : Page(PAGE_HOME, {.persistant = true, .windowed = false}) 
   Util::anchor(&scene, Util::POSITION_CENTER);
   Util::coverScreen(&scene, 1);
 
-  // Only the islands receive clicks.
+  // Disable everything. openPageOnClick() enables the islands again.
   for (int i = 0; i < scene.count(); ++i) Util::disableInput(scene.at(i));
   openPageOnClick(eventsBtn(), PAGE_EVENTS);
   openPageOnClick(storyBtn(), PAGE_QUEST);
@@ -86,6 +86,7 @@ void HomePage::updateBackgroundForSeasons() {
   const std::string url = Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_HOME_PAGE);
   const ImageLoader* picture = Util::showPicture(backdrop, url);
 
+  // Don't show the page without its background.
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
   whenLoaded(picture->imageAsset(), menu, [menu] {

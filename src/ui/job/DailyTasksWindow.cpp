@@ -50,7 +50,7 @@ class DailyTaskTile : public GameSprite {
   // JobPushes handles the reply, even if it is an error.
   void claim(int jobID) {
     ask(JobDALC::getLoot(jobID), this, [] {},
-        {.accepts = Jobs::payment(jobID), .showError = false});
+        {.accepts = Jobs::containsRewardFor(jobID), .showError = false});
   }
 };
 

@@ -86,6 +86,7 @@ void HomePageQuestButton::createTiles() {
     JobNPCTile& tile = add(make<JobNPCTile>(job->jobRef()));
     tile.setPosition(start.x + (tiles_.size() + 0.5) * JobNPCTile::SIZE,
                      start.y + JobNPCTile::SIZE / 2);
+    // The tile dispatches this event when it is clicked.
     tile.on(event::change, this, [id = job->id] { openQuests(id); });
     Util::setBadge(&tile, true);
     tiles_.push_back(&tile);

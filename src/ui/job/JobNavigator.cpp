@@ -166,14 +166,15 @@ constexpr Route routes[] = {
     {JobRef::OBJ_FACEBOOK, ANY, toSocialNetwork},
 };
 
-void navigate(Job job) {
+// Does nothing if no screen belongs to the job.
+void navigate(const JobRef& job) {
   if (!MenuScreen::current()) return;
   // Keep the loot window open, because the player can only leave the battle through it.
   if (menu().battleScreen()) return showError("job_in_battle");
   // During the tutorial, changing the page would close the guide.
   if (!player().railManager()->homePageUnlocked()) return showError("job_in_tutorial");
 
-  const KeepAlive keep;  // the job may belong to a window that is closed here
+  const KeepAlive keep;  // `job` may belong to a window that is closed here
   menu().clearZoneWindow();
 
   // Jobs to feed a pet lead to the same screens as jobs to obtain something.

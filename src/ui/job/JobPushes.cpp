@@ -103,9 +103,11 @@ void JobPushes::announceJob(const Record<JobRef>& job, const std::optional<ItemL
       job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved();
   if (isAnnouncedByWindow) return;
 
-  const bool waitsForTransition =
+  // Don't cover the end of a battle or the celebration of an improved pet. Both call
+  // showCompletedJobs() afterwards.
+  const bool waitsForAnimation =
       JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen();
-  if (waitsForTransition) {
+  if (waitsForAnimation) {
     justCompletedJobs.push_back({job, given});
     return;
   }
@@ -140,6 +142,7 @@ void JobPushes::onDailyReset(Message message) {
     setJobs(message, readJobs(message));
     readJobDate(message);
   }
+  // The task bar updates its countdown even after an error.
   menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 

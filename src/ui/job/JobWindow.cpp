@@ -93,7 +93,9 @@ JobWindow::JobWindow()
   Util::onClick(info_.child("previewChest"), this, [this] {
     DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", questline_->getRewards()));
   });
-  hideInfo(!jobs().activeJobs().empty());
+
+  const bool anyJobs = !jobs().activeJobs().empty();
+  hideInfo(anyJobs);
 }
 
 StateButton& JobWindow::lootButton() const { return info_.child<StateButton>("lootButton"); }
@@ -109,7 +111,8 @@ void JobWindow::setup() {
 
 void JobWindow::createTiles() {
   const std::vector<Record<JobRef>> listed = listedJobs();
-  hideInfo(!listed.empty());  // the selected quest may no longer be available
+  const bool anyJobs = !listed.empty();
+  hideInfo(anyJobs);  // the selected quest may no longer be available
 
   for (const Ref<JobNPCTile>& old : tiles_) old->remove();
   tiles_.clear();
@@ -146,6 +149,7 @@ void JobWindow::select(JobNPCTile& tile) {
   job_ = tile.jobRef();
   questline_ = JobBook::getQuestLineForJob(job_->id());
   showInfo();
+  markSeen();
   info_.setAlpha(0.3);
   animate(&info_, 0.4, {.alpha = 1});
 }
@@ -179,10 +183,6 @@ void JobWindow::showInfo() {
     showTexts(questline_->name(), "", "");
   else
     showTexts(BaseRef::BLANK, BaseRef::BLANK, BaseRef::BLANK);
-
-  if (active && !active->beenSeen) markSeen(*active);
-  if (HomePageQuestButton* button = HomePageQuestButton::current())
-    button->removeTileForJob(job_->id());
 }
 
 // Shows the rewards of an active job, with a button to collect them or to go to the job's screen.
@@ -208,10 +208,20 @@ void JobWindow::showChest(bool shown) {
   Util::setGlow(&info_.child("questlineChest"), shown, {.color = orange});
 }
 
-void JobWindow::markSeen(JobData& job) {
-  job.beenSeen = true;
-  JobDALC::doSeenJob(job.id);
+// Removes the selected job from the new ones, and tells its story if it was new.
+void JobWindow::markSeen() {
+  const std::shared_ptr<JobData> active = jobs().getActiveJob(job_->id());
+  if (active && !active->beenSeen) {
+    active->beenSeen = true;
+    JobDALC::doSeenJob(active->id);
+    tellStory();
+  }
 
+  if (HomePageQuestButton* button = HomePageQuestButton::current())
+    button->removeTileForJob(job_->id());
+}
+
+void JobWindow::tellStory() {
   const auto onStoryClosed = [this] { dispatch(event::change); };
   if (job_->startDialog())
     DialogPopup::play(job_->startDialog())->once(event::close, this, onStoryClosed);
@@ -267,16 +277,14 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
   write(info_, "loreTxt", lore);
 }
 
-// Collects the reward. JobPushes handles the reply and shows errors.
+// Collects the reward. JobPushes credits it and shows errors, but this window announces it.
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->delegateNotice(*this, job_->id());
 
-  const auto onFailed = [this] {
-    constexpr bool anyJobs = true;
-    hideInfo(anyJobs);
-  };
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
-      {.accepts = Jobs::payment(job_->id()), .showError = false, .failed = onFailed});
+      {.accepts = Jobs::containsRewardFor(job_->id()), .showError = false, .failed = [this] {
+         hideInfo();
+       }});
 }
 
 void JobWindow::onCollected(DALCEvent& reply) {

@@ -25,9 +25,11 @@ class JobWindow : public QuestWindowContent {
   void setup() override;
   void createTiles() override;
   void select(JobNPCTile& tile);
-  void hideInfo(bool anyJobs);
+  // Deselects the quest. `anyJobs` says whether the player can select another one.
+  void hideInfo(bool anyJobs = true);
   void showInfo();
-  void markSeen(JobData& job);
+  void markSeen();
+  void tellStory();
   // `active` is null if the job isn't active.
   void showProgress(const JobData* active);
   void showQuestlineProgress();

@@ -67,6 +67,7 @@ void RevampedQuestWindow::resize() {
     each->setX((i - 1) * (width + gap));  // the middle tab is centred
     each->child("icon").setX(iconSize / 2 + margin - width / 2);
 
+    // setWidth() has reset the label, so this doesn't add up.
     TextField& label = each->label();
     label.setWidth(label.width() - iconSize);
     label.setX(label.x() + iconSize);
@@ -139,6 +140,7 @@ Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
 void RevampedQuestWindow::showAchievements() {
   if (!AppInfo::isMobile() || GameCenter::isLoggedIn()) return GameCenter::showAchievements();
 
+  // This click only signs in. The next one shows the achievements.
   signInToGames(this, [this](bool success) {
     if (!success) return;
     GameCenter::loadAchievements();

@@ -87,21 +87,22 @@ void MenuScreen::checkPendingPurchases() {
   whenFree(this, [] { DialogManager::showDialog(MenuOpeners::get().restorePurchases()); });
 }
 
+// Asks for a rating if the account is at least two days old.
 void MenuScreen::checkIfRatedGameOnDate() {
-  SaveState& saved = Droskans::SAVE_STATE();
   const double created = player().createTime();
   if (!Util::numDaysPassed(created, 2)) return;
 
   if (Util::numDaysPassed(created, 7)) {
-    // Skip the check if the previous one was at the same time of the week. This almost never
-    // happens, because the times include milliseconds.
+    SaveState& saved = Droskans::SAVE_STATE();
     const double timeOfWeek = std::fmod(Util::dateToNumber() - created, week);
-    if (timeOfWeek == saved.checkRated7Days()) return;
+    const bool isSameCheck = timeOfWeek == saved.checkRated7Days();  // in milliseconds
+    if (isSameCheck) return;
     saved.setCheckRated7Days(timeOfWeek);
   }
   checkIfRatedGame();
 }
 
+// Asks players on phones for a rating, but only once.
 void MenuScreen::checkIfRatedGame() {
   SaveState& saved = Droskans::SAVE_STATE();
   if (!AppInfo::isMobile() || !player().railManager()->tutorialComplete()) return;
@@ -146,7 +147,9 @@ void MenuScreen::doLogout() {
         leave();
       },
       {.failed = [this] {
-        Droskans::PROJECT()->relog = false;  // a later log-out doesn't have to log in again
+        // The caller may have set `relog` to log in again after this log-out. Don't do that after
+        // the next one.
+        Droskans::PROJECT()->relog = false;
         enable();
       }});
 }
@@ -165,7 +168,7 @@ void MenuScreen::doRelog() {
       {.failed = [this] { enable(); }});
 }
 
-// Keeps the screen disabled until it closes, because the player is already logged out.
+// Removes the main screen while a transition covers it.
 void MenuScreen::leave() {
   const auto wipe = make<TransitionScreen>(this);
   wipe->once(event::toggle, this, [this] {

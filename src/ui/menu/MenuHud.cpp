@@ -197,6 +197,6 @@ void MenuHud::updateQueueWindow() {
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
   Util::tweenIn(window, {.dy = above});
 
-  // The window is on a layer of its own, so it doesn't close together with the HUD.
+  // The window isn't part of the HUD, so close it when the HUD closes.
   once(event::close, window.get(), [window = window.get()] { window->remove(); });
 }

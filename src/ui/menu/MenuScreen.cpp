@@ -90,10 +90,11 @@ void MenuScreen::created() {
 MenuScreen* MenuScreen::current() { return currentScreen().get(); }
 
 void MenuScreen::remove() {
-  KeepAlive keep;
   if (isRemoved()) return;
 
+  const KeepAlive keep;  // the caller may be a listener of an object that is removed here
   removeBattle();
+  // Empty the map first, so that nothing can find a page that is being removed.
   const auto pages = std::exchange(pages_, {});
   for (const auto& [id, page] : pages) page->destroy();
   shownPage_ = nullptr;
@@ -129,11 +130,11 @@ void MenuScreen::setPage(int id) { turnTo(id, Windows::CLOSE); }
 void MenuScreen::giveUpPage() { turnTo(Page::PAGE_HOME, Windows::KEEP); }
 
 void MenuScreen::turnTo(int id, Windows windows) {
-  KeepAlive keep;
   if (id == pageID_) return;
   const PageRow& row = rowOf(id);
   if (!passesGate(id)) return;
 
+  const KeepAlive keep;  // the caller may be a button on the page that is removed here
   if (windows == Windows::CLOSE) DialogManager::clearForPage();
   Util::removeObject(seasonalOverlay_.get());
   leavePage();
@@ -157,6 +158,7 @@ void MenuScreen::leavePage() {
 void MenuScreen::openPage(int id) {
   const bool isStillShown = shownPage_ && shownPage_->page() == id;
   if (isStillShown) {
+    // leavePage() has removed it from the map, but nothing has replaced it on the screen.
     pages_[id] = shownPage_;
     return;
   }
@@ -234,7 +236,9 @@ void MenuScreen::clearPage(int id) {
 
   pages_.erase(id);
   if (shownPage_ == page) shownPage_ = nullptr;
-  if (page->windowed() && id == pageID_) replaceSnapshot();
+
+  const bool coversMenu = page->windowed() && id == pageID_;
+  if (coversMenu) replaceSnapshot();
   page->remove();
 }
 
@@ -243,7 +247,7 @@ void MenuScreen::onBack() {
 
   const bool closedWindow = DialogManager::goBack();
   if (closedWindow) {
-    // The second click of a double click must not leave the page, too.
+    // Ignore the button for a moment. Otherwise, a double click would also leave the page.
     backBtn().letClicksThrough();
     return;
   }

@@ -43,7 +43,7 @@ MenuCurrencyTile::MenuCurrencyTile(const Kind& kind) : kind_(kind) {
 
 void MenuCurrencyTile::update() {
   const int amount = player().getItemQty(CurrencyBook::lookup(kind_.currency));
-  if (shown_ == amount) return;
+  if (shown_ == amount) return;  // the maximum is constant
 
   if (shown_) showChange(child("icon"), amount > *shown_);
   shown_ = amount;
@@ -125,6 +125,7 @@ MenuStarLevelTile::MenuStarLevelTile() {
     checkGlow();
   });
 
+  // The main screen has only one of these tiles, so no other tile needs this callback.
   ZoneData::starsChanged = [tile = Weak<MenuStarLevelTile>(this)] {
     if (tile && !tile->isRemoved()) tile->onCharacterStarsChange();
   };
@@ -141,7 +142,7 @@ void MenuStarLevelTile::onCharacterStarsChange() {
     Util::setFittedText(caption, "MAX");
   } else {
     Util::setFittedText(caption, outOf(starsEarned_, starsNeeded_));
-    player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);
+    player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);  // the pets' maximum level may have risen
   }
 }
 

@@ -32,13 +32,14 @@ const AtStartup registration([] {
   MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); };
 });
 
-// Returns a function that creates and shows a window.
+// Returns a function that creates and shows a window. `parent` must exist when it is called.
 template <class Window, class... A>
 std::function<void()> opens(DisplayObject* parent, A... arguments) {
   return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };
 }
 
-// Arranges the remaining entries in two columns without gaps.
+// Arranges the remaining entries in two columns without gaps. The first two entries are always
+// available, so they show the distance between the rows.
 void closeGaps(const std::vector<Sprite*>& entries) {
   const Point first = entries[0]->position();
   const double pitch = entries[1]->y() - first.y;
@@ -78,7 +79,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
 }
 
 void MoreInGameWindow::addEntries(Sprite& menu) {
-  constexpr bool rewardIsForToday = false;
+  constexpr bool isForToday = false;  // only shows the calendar, without a new reward
   const struct {
     const char* name;
     std::function<void()> action;
@@ -89,7 +90,7 @@ void MoreInGameWindow::addEntries(Sprite& menu) {
       {"faqBtn", opens<RevampedSupportFAQWindow>(this)},
       {"playerInfoBtn", opens<RevampedCharacterWindow>(this)},
       {"friendsBtn", [this] { DialogManager::showDialog(MenuOpeners::get().friends(), this); }},
-      {"dailyRewardsBtn", opens<DailyRewardsWindow>(this, rewardIsForToday)},
+      {"dailyRewardsBtn", opens<DailyRewardsWindow>(this, isForToday)},
       {"notificationsBtn", opens<NotificationsWindow>(this), AppInfo::isMobile()},
       {"forumsBtn", [] { showWebPage(AppInfo::FORUM_URL()); }},
       {"termsBtn", [] { showWebPage(AppInfo::TOS_URL()); }},
@@ -127,12 +128,12 @@ void MoreInGameWindow::useGamesService() {
   else if (onAndroid())
     askToSignOut();
   else
-    link();
+    linkDevice();
 }
 
 void MoreInGameWindow::onSignedIn(bool success) {
   if (success)
-    link();
+    linkDevice();
   else
     DialogManager::showError(LangBook::lookupString("error", "signin_link"));
 }
@@ -148,17 +149,18 @@ void MoreInGameWindow::askToSignOut() {
 
 // Links this device to the player's account in the games service, so that later logins use that
 // account.
-void MoreInGameWindow::link() {
+void MoreInGameWindow::linkDevice() {
   const std::string id = AppInfo::getMobileID();
+  constexpr const char* noToken = "";  // only the social network needs one
   const auto linked = [id](DALCEvent& reply) {
     // If the service already has another account, the player chooses one before the new login.
     const bool mustChoose =
-        CharacterSelectWindow::offer(reply.esob, id, "", MenuScreen::current(), relog);
+        CharacterSelectWindow::offer(reply.esob, id, noToken, MenuScreen::current(), relog);
     if (!mustChoose) relog();
   };
   const auto refused = [](DALCEvent& reply) {
     DialogManager::showErrorCode(reply.error(), {.closeApp = true});
   };
-  ask(CharacterDALC::doLinkPlatform(id, "", AppInfo::platform()), MenuScreen::current(), linked,
-      {.showError = false, .failed = refused});
+  ask(CharacterDALC::doLinkPlatform(id, noToken, AppInfo::platform()), MenuScreen::current(),
+      linked, {.showError = false, .failed = refused});
 }

@@ -13,5 +13,5 @@ class MoreInGameWindow : public BasicWindow {
   void useGamesService();
   void onSignedIn(bool success);
   void askToSignOut();
-  void link();
+  void linkDevice();
 };

@@ -73,8 +73,9 @@ void RestoreTransactions::onInventory(PurchaseEvent& event) {
   // After an error, the list is empty even if there are purchases.
   if (event.success && results_.empty()) DialogManager::showErrorCode(ErrorCode::NO_TRANSACTION);
 
-  const bool isOnTop = DialogManager::getLastDialog() == this;
-  if (!event.success && isOnTop)
+  // The store may already have shown a message with the reason.
+  const bool hasShownReason = DialogManager::getLastDialog() != this;
+  if (!event.success && !hasShownReason)
     DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
 
   afterMessages();

@@ -109,14 +109,16 @@ void OptionsWindow::addButtons(Type type) {
   }
 
   if (type == TYPE_BATTLE) {
+    // The battle screen uses this button to quit the battle.
     const Ref<Sprite> redButton = Art::create("StandardRedButton");
     redButton->name = "supportBtn";
     Util::usePlaceHolder(&supportBtn(), redButton);
+    supportBtn().on(event::click, this, [] { AudioManager::playClick(); });
+  } else {
+    Util::onClick(supportBtn(), this, [this] {
+      DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
+    });
   }
-  Util::onClick(supportBtn(), this, [this, type] {
-    if (type == TYPE_BATTLE) return;  // the battle screen handles the click
-    DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
-  });
   Util::onClick(child("faqBtn"), this, [this] {
     DialogManager::showDialog(make<RevampedSupportFAQWindow>(), getParentClass<BasicWindow>());
   });

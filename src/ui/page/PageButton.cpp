@@ -61,6 +61,7 @@ PageButton::PageButton(int page)
   addHitbox();
   loadPicture();
   on(event::toStage, this, &PageButton::checkBadge);
+  // Wait another second, so that the event has certainly ended or started.
   countdown_->on(event::complete, this,
                  [this] { Loop::later(1, this, [this] { updateBackground(); }); });
 }
@@ -117,8 +118,11 @@ void PageButton::updateBackground() {
   if (!banners) return;
 
   const std::string url = banners->getCurrentBackgroundURL();
-  if (banner_ && banner_->url() != url) fadeOutBanner();
-  if (!banner_ && !url.empty()) fadeInBanner(url);
+  const std::string shownUrl = banner_ ? banner_->url() : "";
+  if (url != shownUrl) {
+    if (banner_) fadeOutBanner();
+    if (!url.empty()) fadeInBanner(url);
+  }
 
   // Update the background again when an event ends or starts.
   countdown_->stop();

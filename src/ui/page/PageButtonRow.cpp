@@ -76,8 +76,10 @@ void PageButtonRow::checkBadges() {
   for (const Ref<PageButton>& button : buttons_) button->checkBadge();
 }
 
+// Moves the buttons off the screen or back, in front of an opening door.
 void PageButtonRow::slide(Way way) {
   insert(make<OpeningDoor>(), 0);
+
   const double distance = way == Way::out ? Droskans::BOUNDS().width : 0;
   for (const Ref<PageButton>& button : buttons_) {
     // Buttons on the left move to the left, and the others to the right.

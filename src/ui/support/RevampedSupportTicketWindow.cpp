@@ -18,13 +18,16 @@
 namespace {
 
 std::string layoutOf(int type) { return "type" + std::to_string(type); }
-std::string idOrNone(int id) { return std::to_string(id == 0 ? -1 : id); }
+
+// The form contains -1 instead of an id that is 0, which means that there is none.
+std::string idOrNone(int id) { return id == 0 ? "-1" : std::to_string(id); }
 
 }  // namespace
 
 std::string SupportTicketWindowContent::getTypeName(int type) {
   static constexpr const char* names[] = {"General Inquiry", "Device Reset & Transfer Support",
                                           "Diamonds Purchase Support"};
+  static_assert(std::size(names) == MAX_TYPE + 1);
   return type >= 0 && type <= MAX_TYPE ? names[type] : "SUPPORT";
 }
 
@@ -38,6 +41,7 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
     fillFields();
     return;
   }
+  // Wait until this window is open, so that the message appears in front of it.
   Loop::nextFrame(this, [type] {
     DialogManager::showError("Error opening support ticket for type: " + std::to_string(type));
   });
@@ -61,8 +65,11 @@ void SupportTicketWindowContent::sendTicket() {
   if (!email.empty() && !Util::emailIsValid(email))
     return DialogManager::showError("You must enter a valid email address.");
 
-  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), createForm(), nullptr,
-                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),
+  const auto handler = behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); });
+  // Without an owner, the request continues if this window closes, and then hides the loading
+  // window.
+  constexpr const Object* noOwner = nullptr;
+  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), createForm(), noOwner, handler,
                    {.secure = true, .service = true});
 }
 
@@ -85,20 +92,26 @@ WebRequest::Form SupportTicketWindowContent::createForm() const {
   return form;
 }
 
-// The website replies with a ticket number or an error message.
+// If the website accepts the ticket, it replies with its number, or with a number below 1 if it
+// doesn't have one. Any other reply is an error message.
 void SupportTicketWindowContent::onReply(const WebReply& reply) {
   if (!reply.ok())
     return DialogManager::showError(
         "Failed to send support ticket. Please try again and be sure you are on a stable internet "
         "connection. If you are still having trouble email us directly at " +
         AppInfo::SUPPORT_EMAIL() + ".");
+
   const double number = toNumber(reply.body);
-  if (std::isnan(number)) return DialogManager::showError(reply.body);
+  const bool isAccepted = !std::isnan(number);
+  if (!isAccepted) return DialogManager::showError(reply.body);
+
   Droskans::SAVE_STATE().setUserName(field("userNameTxt").text());
   Droskans::SAVE_STATE().setReplyAddress(field("emailTxt").text());
   dispatch(event::complete);
-  DialogManager::showSuccess(number > 0 ? LangBook::lookupString("support", "ticket_number", number)
-                                        : LangBook::lookupString("support", "ticket_submit"));
+  if (number > 0)
+    DialogManager::showSuccess(LangBook::lookupString("support", "ticket_number", number));
+  else
+    DialogManager::showSuccess(LangBook::lookupString("support", "ticket_submit"));
 }
 
 RevampedSupportTicketWindow::RevampedSupportTicketWindow(int type)
