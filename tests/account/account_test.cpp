@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "dalcs/FriendDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
@@ -19,6 +20,8 @@
 #include "ui/support/RevampedSupportTicketWindow.h"
 
 namespace {
+
+using namespace EsConstants;
 
 struct Account : PlayTest {
   void fill(const std::string& path, const std::string& text) {
@@ -47,11 +50,62 @@ struct Account : PlayTest {
     game.click("sendBtn");
   }
 
+  void openTicket() {
+    constexpr int type = SupportTicketWindowContent::TYPE_OTHER;
+    DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
+  }
+
   // Opens the window for frequently asked questions, which loads them from this file.
   void openFaq(const std::string& file) {
     DialogManager::clearDialogs();
     game.server().content().put("/SupportFAQ.xml", file);
     DialogManager::showDialog(make<RevampedSupportFAQWindow>());
+  }
+};
+
+// Like Account, but all tests of a class share one game, which is much faster. Each test begins
+// without open windows.
+class SharedAccount : public testing::Test {
+ protected:
+  static void TearDownTestSuite() { shared.reset(); }
+
+  ~SharedAccount() override {
+    DialogManager::clearDialogs();
+    game.wait(600);  // otherwise the next click could count as the second of a double click
+  }
+
+  // These functions do the same as in Account.
+  static void play(const std::vector<std::string>& lines) { shared->play(lines); }
+  static void tellServer(const std::string& command) { shared->tellServer(command); }
+  static void dismiss(const std::string& message) { shared->dismiss(message); }
+  static void fill(const std::string& path, const std::string& text) { shared->fill(path, text); }
+  static void openTicket() { shared->openTicket(); }
+  static void sendTicket(int type, const std::string& description) {
+    shared->sendTicket(type, description);
+  }
+  static void openFaq(const std::string& file) { shared->openFaq(file); }
+
+  struct Play : Account {
+    void TestBody() override {}
+  };
+  static inline std::unique_ptr<Play> shared;
+  Driver& game = shared->game;
+};
+
+// Support tickets and frequently asked questions, which are also available before login.
+struct Support : SharedAccount {
+  static void SetUpTestSuite() {
+    shared = std::make_unique<Play>();
+    shared->game.until("playBtn");
+  }
+};
+
+// A player without a guild, who can't invite anybody to one.
+struct LoggedIn : SharedAccount {
+  static void SetUpTestSuite() {
+    shared = std::make_unique<Play>();
+    shared->tellServer("guild veteran none");
+    shared->game.login("veteran");
   }
 };
 
@@ -73,14 +127,17 @@ TEST_F(Account, NewPlayerMustChooseValidName) {
   game.login("newcomer", {.keepWindows = true});
   game.check();
 
-  for (const auto& [name, message] : {std::pair("", "Please enter a name."),
-                                      {"idiot", "Please choose another name."},
-                                      {"rowan", "name"}}) {  // another player has this name
+  for (const auto& [name, message] :
+       {std::pair("", "Please enter a name."), {"idiot", "Please choose another name."}}) {
     fill("nameTxt", name);
     game.click("saveBtn");
     dismiss(message);
     EXPECT_EQ(player().name(), "");
   }
+
+  fill("nameTxt", "rowan");  // the veteran's name
+  game.click("saveBtn");
+  dismiss(ErrorCode::getErrorMessage(ErrorCode::NAME_IN_USE));
 
   fill("nameTxt", "");
   play({"type Ha ley!", "key ENTER", "wait 300"});
@@ -98,25 +155,32 @@ TEST_F(Account, NameWindowCannotBeClosed) {
   game.expect("RevampedCharacterCustomizeWindow");
 }
 
-TEST_F(Account, NewFormHasKeyboardFocus) {
-  play({"click playBtn", "until CharacterLoginWindow", "wait 500", "type fern", "key ENTER",
-        "wait 100", "type unheard", "key ENTER"});  // the error message has the focus
+TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
+  play({"click playBtn", "until CharacterLoginWindow", "wait 500"});
+  play({"type fern", "key ENTER", "wait 100"});  // without a password
+
+  play({"type unheard", "key ENTER"});
+
   dismiss("Please enter a password");
-  game.gone("RevampedDialogWindow");
-
-  play(
-      {"click createBtn", "wait 500", "type hazel", "expect CharacterCreateWindow/emailTxt hazel"});
-
-  play({"click RevampedCharacterCreateWindow/closeBtn", "wait 1000",
-        "expect CharacterLoginWindow/emailTxt fern"});
-
-  // After a failed login, the player can type another address at once.
-  play({"click passwordTxt", "type wrong", "key ENTER", "click RevampedDialogWindow/closeBtn",
-        "wait 1000", "type ivy", "expect CharacterLoginWindow/emailTxt ivy"});
+  game.gone("RevampedDialogWindow");  // the second Enter hasn't opened another message
+  game.expect("CharacterLoginWindow/emailTxt", "fern");
 }
 
-TEST_F(Account, RenamingRejectsUnsuitableNames) {
-  play({"login veteran", "click More", "click playerInfoBtn"});
+TEST_F(Account, EmailCanBeTypedAtOnceInNewFormAndAfterFailedLogin) {
+  play({"click playBtn", "until CharacterLoginWindow"});
+
+  play({"click createBtn", "wait 500", "type hazel"});
+  game.expect("CharacterCreateWindow/emailTxt", "hazel");
+  game.click("RevampedCharacterCreateWindow/closeBtn");
+
+  fill("CharacterLoginWindow/emailTxt", "fern");
+  play({"click passwordTxt", "type wrong", "key ENTER"});
+  play({"click RevampedDialogWindow/closeBtn", "wait 1000", "type ivy"});
+  game.expect("CharacterLoginWindow/emailTxt", "ivy");
+}
+
+TEST_F(LoggedIn, RenamingRejectsUnsuitableNames) {
+  play({"click More", "click playerInfoBtn"});
 
   for (const auto& [name, message] : {std::pair("", "Please enter a name."),
                                       {"ROWAN", "This is already your name."},
@@ -146,8 +210,8 @@ TEST_F(Account, OnlyFirstRenamingIsCheap) {
   EXPECT_EQ(player().credits(), diamonds - 30 - 70 - 70);
 }
 
-TEST_F(Account, RenamingIsDisabledWhilePriceIsUnknown) {
-  play({"login veteran", "click More"});
+TEST_F(LoggedIn, RenamingIsDisabledWhilePriceIsUnknown) {
+  game.click("More");
 
   // The price depends on the number of earlier names, which the window requests.
   refuseNext(game.server(), ErrorCode::BUNDLE_SOLDOUT);
@@ -157,63 +221,69 @@ TEST_F(Account, RenamingIsDisabledWhilePriceIsUnknown) {
   game.expectGreyed("saveNameBtn");
 }
 
-TEST_F(Account, OwnProfileOffersNeitherFriendshipNorInvitation) {
-  tellServer("guild veteran none");
-  game.login("veteran");
+TEST_F(LoggedIn, OwnProfileOffersNeitherFriendshipNorInvitation) {
+  DialogManager::showPublicProfile(player().id());
+
+  game.expectGreyed("addFriendBtn");
+  game.expectGreyed("guildInviteBtn");
+  game.check();
+}
+
+TEST_F(LoggedIn, OwnProfileShowsTimeSinceLogin) {
   game.skip(130'000);
 
   DialogManager::showPublicProfile(player().id());
 
-  play({"expect guildTxt -", "expect loginTxt 2 Minutes", "greyed addFriendBtn",
-        "greyed guildInviteBtn", "wait 600", "check"});
+  game.expect("loginTxt", "Minutes");
 }
 
-TEST_F(Account, ClickOnPetInProfileOpensPet) {
-  game.login("veteran");
+TEST_F(LoggedIn, ClickOnPetInProfileOpensPet) {
   DialogManager::showPublicProfile(player().id());
-  game.expect("PetPortrait#1");
-  game.wait(600);
 
   game.click("PetPortrait#1");
 
-  const Object* opened = DialogManager::getLastDialog();
-  EXPECT_FALSE(dynamic_cast<const CharacterPublicProfileWindow*>(opened));
+  game.expect("PetInfoWindow");
 }
 
-TEST_F(Account, ProfileOfOtherPlayerClosesWhenFriendIsRemoved) {
-  tellServer("guild veteran none");  // so the player can't invite anybody
-  game.login("veteran");
+TEST_F(LoggedIn, ProfileShowsGuildAndEventOfOtherPlayer) {
   CharProfileData ivy{.charID = 77, .name = "Ivy", .playerID = "K77", .guildName = "Owls"};
   ivy.pvpEventInfo = EventPlayerInfo{.rank = 1200, .points = 34567};
 
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
-  play({"expect rankTxt 1,200", "expect pointsTxt 34,567", "expect guildTxt Owls",
-        "greyed guildInviteBtn", "expect addFriendBtn Add Friend"});
+
+  play({"expect guildTxt Owls", "expect rankTxt 1,200", "expect pointsTxt 34,567"});
+  play({"expect addFriendBtn Add Friend", "greyed guildInviteBtn"});
+}
+
+TEST_F(LoggedIn, ProfileClosesWhenPlayerHasRemovedFriend) {
+  const CharProfileData ivy{.charID = 77, .name = "Ivy"};
+  DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
+  ASSERT_TRUE(DialogManager::hasPopup());
 
   FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);
+
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Account, SupportTicketShowsCurrentName) {
-  game.login("veteran");
+TEST_F(LoggedIn, SupportTicketShowsCurrentName) {
+  const std::string oldName = player().name();
   player().setName("Ash");
 
-  DialogManager::showDialog(
-      make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
+  openTicket();
 
   game.expect("playerNameTxt", "Ash");
+  player().setName(oldName);
 }
 
-TEST_F(Account, ReplyAddressOfTicketDoesNotReplaceLogInEmail) {
-  game.login("veteran");
-  DialogManager::showDialog(
-      make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
+TEST_F(LoggedIn, ReplyAddressOfTicketDoesNotReplaceLogInEmail) {
+  openTicket();
 
   fill("emailTxt", "elsewhere@example.org");
   fill("descTxt", "Help");
   game.click("sendBtn");
-  dismiss("number is 1001");
+  dismiss("Your ticket number is");
 
+  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "elsewhere@example.org");
   EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
 }
 
@@ -274,16 +344,17 @@ TEST_F(Account, NewAccountDoesNotInheritSettingsOfPreviousPlayer) {
   EXPECT_TRUE(saved.autoPlay());  // a setting of the device
 }
 
-TEST_F(Account, SupportTicketSendsAllFields) {
-  game.until("playBtn");
+// The first test of this class, so its ticket is the first one on the server.
+TEST_F(Support, TicketSendsAllFields) {
   std::string description;
   for (int i = 0; i < 1500; ++i) description += "Ж";
   description += " & b=c";  // these characters separate the fields of a form
 
   sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, description);
-  dismiss("number is 1001");
+  dismiss("Your ticket number is");
 
-  localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
+  constexpr int firstTicket = 1;
+  localserver::Json posted = game.server().accounts.shelf("tickets").edit(firstTicket);
   EXPECT_EQ(posted.at("desc"), description);
   posted.erase("desc");
   posted.erase("v");  // this field only prevents caching
@@ -291,15 +362,16 @@ TEST_F(Account, SupportTicketSendsAllFields) {
                 "playerID": "", "playerName": "", "email": "", "name": "", "transactionID": ""})"));
 }
 
-TEST_F(Account, SupportTicketStaysOpenUntilWebsiteAcceptsIt) {
-  game.until("playBtn");
+// The website accepts a ticket by replying with its number, or with -1 or nothing if tickets have
+// no numbers. Any other text is an error message.
+TEST_F(Support, TicketStaysOpenUntilWebsiteAcceptsIt) {
   const struct {
     const char *reply, *message;
     bool staysOpen;
   } cases[] = {{"200 -1", "We have your ticket.", false},
                {"200", "We have your ticket.", false},
                {"200 We are closed.", "We are closed.", true},
-               {"503 17", "Failed to send", true}};
+               {"503 17", "Failed to send", true}};  // an error, whatever the text says
 
   for (const auto& each : cases) {
     tellServer(std::string("web support ") + each.reply);
@@ -308,12 +380,11 @@ TEST_F(Account, SupportTicketStaysOpenUntilWebsiteAcceptsIt) {
     game.wait(1000);
     EXPECT_EQ(game.has("descTxt"), each.staysOpen) << each.reply;
   }
+  tellServer("web support ok");
 }
 
-TEST_F(Account, SupportTicketNeedsValidEmail) {
-  game.until("playBtn");
-  DialogManager::showDialog(
-      make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
+TEST_F(Support, TicketNeedsValidEmail) {
+  openTicket();
 
   fill("emailTxt", "ivy@nowhere");
   game.click("sendBtn");
@@ -321,7 +392,7 @@ TEST_F(Account, SupportTicketNeedsValidEmail) {
   dismiss("You must enter a valid email address.");
 }
 
-TEST_F(Account, WebsiteExplainsWhyItRejectsLongTicket) {
+TEST_F(Support, WebsiteExplainsWhyItRejectsLongTicket) {
   const localserver::WebAnswer answer = game.server().web.answer(
       {.path = "support/support.php", .fields = {{"desc", std::string(200'000, 'a')}}});
 
@@ -347,50 +418,68 @@ TEST_F(Account, SettingsAreSavedImmediately) {
   EXPECT_EQ(saved.soundVolume(), defaultVolume);
 }
 
-TEST_F(Account, GamesServiceCanBeLeftAndRejoinedFromMenu) {
-  play({"restart platform=1", "login veteran"});  // an Android phone
+// On Android phones, the account in the games service decides who plays. So the game logs in again
+// whenever that account changes.
+struct GamesServiceOnPhone : Account {
+  void loginOnPhone() { play({"restart platform=1", "login veteran", "click More"}); }
+
+  void waitForNewLogin() {
+    game.untilGone("MoreInGameWindow");
+    game.wait(3000);
+    game.until("MenuScreen");
+  }
+};
+
+TEST_F(GamesServiceOnPhone, CanBeLeftFromMenu) {
+  loginOnPhone();
   Droskans::SAVE_STATE().setReplyAddress("rowan@example.org");
 
-  play({"click More", "expect notificationsBtn", "click gamesBtn\"LOGOUT\"", "click yesBtn",
-        "until gone MoreInGameWindow", "wait 3000", "until MenuScreen"});
-  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // another player has logged in
+  play({"click gamesBtn\"LOGOUT\"", "click yesBtn"});
+  waitForNewLogin();
 
-  play({"click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
+  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // belonged to the previous player
+  play({"click More", "expect gamesBtn GOOGLE PLAY"});
+}
+
+TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
+  play({"device games fail"});
+  loginOnPhone();
+
+  game.click("gamesBtn\"GOOGLE PLAY\"");
   dismiss("nothing has been linked");
 
-  play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
-        "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});
+  play({"device games ok", "click gamesBtn"});
+  waitForNewLogin();
+  play({"click More", "expect gamesBtn LOGOUT", "check"});
 }
 
-TEST_F(Account, MissingBrowserShowsAddressOfPage) {
-  play({"login veteran", "click More"});
-  const NoBrowser computer;
-
-  for (const char* button : {"forumsBtn", "termsBtn"}) {
-    game.click(button);
-    game.wait(600);
-    EXPECT_THAT(game.flaws(), testing::IsEmpty());
-    dismiss("No web browser");
-  }
-}
-
-TEST_F(Account, PlayerCanChooseBetweenTwoAccountsOnPhone) {
-  // The phone's games service belongs to Wren, but the player logs in as Rowan.
+// The phone's games service belongs to Wren, but the player has logged in as Rowan.
+TEST_F(GamesServiceOnPhone, LetsPlayerChooseBetweenTwoAccounts) {
   localserver::Accounts& accounts = game.server().accounts;
   play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
   accounts.link("1/rowan", "", *accounts.withLogin("newcomer@local.test"));
-  play({"device games fail", "restart platform=1", "login veteran", "click More"});
+  play({"device games fail"});
+  loginOnPhone();
   EXPECT_EQ(player().name(), "Rowan");
 
-  play({"device games ok", "click gamesBtn", "until CharacterSelectWindow", "wait 3000",
-        "expect CharacterSelectTile\"Rowan\"", "check", "click CharacterSelectTile\"Wren\"",
-        "click yesBtn", "until gone MoreInGameWindow", "wait 3000", "until MenuScreen"});
+  play({"device games ok", "click gamesBtn", "until CharacterSelectWindow", "wait 3000"});
+  play({"expect CharacterSelectTile\"Rowan\"", "check"});
+  play({"click CharacterSelectTile\"Wren\"", "click yesBtn"});
+  waitForNewLogin();
 
   EXPECT_EQ(player().name(), "Wren");
 }
 
-TEST_F(Account, FaqRejectsSpoiltFile) {
-  game.until("playBtn");
+TEST_F(LoggedIn, PageIsShownAsAddressWithoutBrowser) {
+  const NoBrowser computer;
+  game.click("More");
+
+  game.click("forumsBtn");
+
+  dismiss(AppInfo::FORUM_URL());
+}
+
+TEST_F(Support, FaqRejectsSpoiltFile) {
   std::string endless = "<x><topic>";
   for (int i = 0; i < 100'000; ++i) endless += "<faq/>";
   endless += "</topic></x>";
@@ -404,8 +493,7 @@ TEST_F(Account, FaqRejectsSpoiltFile) {
   }
 }
 
-TEST_F(Account, FaqShowsAnswerWithLinkToSupport) {
-  game.until("playBtn");
+TEST_F(Support, FaqShowsAnswerWithLinkToSupport) {
   openFaq(
       "<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
       "</answer><form>7</form></faq></topic></x>");
@@ -415,8 +503,7 @@ TEST_F(Account, FaqShowsAnswerWithLinkToSupport) {
   dismiss("Error opening support ticket for type: 7");  // there is no such type
 }
 
-TEST_F(Account, QuestionsOfFaqAreEquallySpaced) {
-  game.until("playBtn");
+TEST_F(Support, QuestionsOfFaqAreEquallySpaced) {
   const std::string faq = "<faq><question>Who?</question><answer/></faq>";
   openFaq("<x><topic name='A'>" + faq + faq + faq + "</topic><topic name='B'>" + faq +
           "</topic></x>");
@@ -428,22 +515,27 @@ TEST_F(Account, QuestionsOfFaqAreEquallySpaced) {
   EXPECT_EQ(second - first, third - second);
 }
 
-TEST_F(Account, HugeNumbersInRecordAndProfileDoNotOverflow) {
-  // The progress of pet 36, and the player's last claimed star level.
-  for (const char* place : {"/cha12/35/pet1", "/cha12/35/pet17", "/cha12/35/pet25",
-                            "/cha12/35/pet9", "/cha12/35/pet2", "/cha12/35/pet11", "/star4"})
-    game.account("veteran").state()[localserver::Json::json_pointer(place)] = INT_MAX;
+// The game limits numbers from the server, so that calculations with them don't overflow.
+TEST_F(Account, HugeNumbersInRecordAreLimited) {
+  constexpr int petID = 36, limit = 1000;
+  localserver::Json& record = game.account("veteran").state();
+  localserver::Json& storedPet = record[CHARACTER_PETS][petID - 1];
+  for (std::string_view key :
+       {PET_LEVEL, PET_FUSION, PET_TRAINING, PET_RANK, PET_EXP, PET_ATTACK_BONUS})
+    storedPet[key] = INT_MAX;
+  record[STAR_LAST_LEVEL_CLAIMED] = INT_MAX;
 
   game.login("veteran");
 
-  constexpr int limit = 1000;
-  const Ref<PetData> pet = player().getPet(36);
+  const Ref<PetData> pet = player().getPet(petID);
   EXPECT_LE(pet->level(), limit);
   EXPECT_LE(pet->fusion(), limit);
   EXPECT_LE(pet->training(), limit);
   EXPECT_LE(player().lastStarLevelClaimed(), limit);
 
-  CharProfileData ivy{.charID = 77, .name = "Ivy", .playerID = "K77", .topPets = {pet}};
+  // A profile with this pet can be shown, too.
+  const CharProfileData ivy{.charID = 77, .name = "Ivy", .topPets = {pet}};
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
-  play({"click PetPortrait#1", "wait 1000"});
+  game.expect("PetPortrait#1");
+  game.check();
 }

@@ -31,6 +31,9 @@ class MainScreen : public PlayTest {
   }
   void pressBackKey() { game.key("F1"); }
 
+  // Starts a short battle in the campaign. A transition leads from the main screen to the battle.
+  void startBattle() { tellServer("fight veteran 1 0 3"); }  // isle, difficulty, node
+
   // Changes a value in an account. The game receives it at the next login.
   void setValue(const std::string& account, std::string_view key, const localserver::Json& value) {
     tellServer("set " + account + " " + std::string(key) + " " + value.dump());

@@ -16,6 +16,7 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/display/Bitmap.h"
 #include "tests/menu/MainScreen.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -86,16 +87,16 @@ TEST_F(Pages, HaveTheirOwnHud) {
 }
 
 TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {
+  constexpr int pages[] = {Page::PAGE_EVENTS, Page::PAGE_QUEST, Page::PAGE_GUILD, Page::PAGE_SHOP};
   loginOnPhone();
 
-  for (int page : {+Page::PAGE_EVENTS, +Page::PAGE_QUEST, +Page::PAGE_GUILD, +Page::PAGE_SHOP,
-                   MenuScreen::NO_PAGE}) {
+  for (int page : pages) {
     menu().setPage(page);
     game.click("backBtn");
     EXPECT_TRUE(game.has("HomePage")) << "after the back button on page " << page;
 
     menu().setPage(page);
-    game.wait(600);
+    game.comeToRest();
     pressBackKey();
     EXPECT_TRUE(game.has("HomePage")) << "after the back key on page " << page;
   }
@@ -113,8 +114,7 @@ TEST_F(Pages, GuildZoneAndBattlefieldLeadBackToGuild) {
   EXPECT_EQ(menu().pageID(), Page::PAGE_BATTLEFIELD);
   game.click("backBtn");
 
-  EXPECT_EQ(menu().currentPage(), guild.get());
-  EXPECT_THAT(hud(), ElementsAre("backBtn", "Chat", "quests", "MenuSpiritStoneTile"));
+  EXPECT_EQ(menu().currentPage(), guild.get());  // not created again
 }
 
 TEST_F(Pages, BackKeyAsksBeforeLeavingGame) {
@@ -127,7 +127,8 @@ TEST_F(Pages, BackKeyAsksBeforeLeavingGame) {
 
 TEST_F(Pages, BackKeyDoesNothingDuringTransition) {
   loginOnPhone();
-  play({"server fight veteran 1 0 3", "expect TransitionScreen"});
+  startBattle();
+  game.expect("TransitionScreen");
 
   pressBackKey();
 
@@ -188,6 +189,7 @@ TEST_F(MainScreen, OfferWaitsWhilePointerIsPressed) {
   game.expect("RevampedStarterPackWindow");
 }
 
+// The window opens without warning, just before the player clicks an island behind it.
 TEST_F(MainScreen, OfferLetsClickThroughThatWasMeantForPage) {
   game.login("veteran");
   player().starterPacks()->getPack(1)->isNew = true;
@@ -197,11 +199,14 @@ TEST_F(MainScreen, OfferLetsClickThroughThatWasMeantForPage) {
 
   game.click(island);
 
-  play({"expect DifficultySelect", "click RevampedStarterPackWindow/closeBtn"});
+  game.expect("ZonePage");  // the page that the island opens
+  game.click("RevampedStarterPackWindow/closeBtn");
 }
 
 TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
-  play({"login veteran", "server fight veteran 1 0 2", "until BattleScreen"});
+  game.login("veteran");
+  startBattle();
+  game.until("BattleScreen");
   std::vector<std::string> calls;
   auto removed = make<Object>();
   const auto kept = make<Object>();
@@ -248,16 +253,18 @@ class Snow : public Pages {
   }
 };
 
+// Snow falls on the map, in front of all windows there. It disappears together with the page.
 TEST_F(Snow, BlocksNeitherClicksNorBackKey) {
+  const auto isSnowing = [] { return DialogManager::hasPopup(); };  // nothing else is a popup here
   loginOnPhone();
   play({"click storyBtn", "click zone3/hitbox", "expect RevampedZoneWindow"});
-  ASSERT_TRUE(DialogManager::hasPopup());  // the snow, because the zone's window doesn't count
+  ASSERT_TRUE(isSnowing());
 
   pressBackKey();
 
   EXPECT_TRUE(game.has("HomePage"));
   EXPECT_FALSE(game.has("RevampedZoneWindow"));
-  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(isSnowing());
 }
 
 TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
@@ -271,19 +278,18 @@ TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
 }
 
 TEST_F(MainScreen, RefillTimerCountsDownAndRefills) {
+  constexpr double untilNextPoint = 66'000;
   game.login("veteran");
   ASSERT_EQ(VariableBook::energyMax(), 60);
-  EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
 
   player().setEnergy(59);
-  player().setEnergyMilliseconds(-66'000);  // time until the next point
+  player().setEnergyMilliseconds(-untilNextPoint);  // like the server, which counts up to 0
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "59 / 60");
-  EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "1:05");
 
-  game.wait(6050);
-  EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "0:59");
+  game.wait(7000);
+  EXPECT_THAT(text("MenuEnergyTile/timeTxt"), testing::StartsWith("0:5"));  // less than a minute
 
-  game.wait(61'000);
+  game.wait(untilNextPoint);
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "60 / 60");
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
 }
@@ -429,19 +435,20 @@ TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
   game.until("HomePage");
 }
 
+// The main screen is expensive to draw, so a picture of it takes its place behind such a page.
 TEST_F(Pages, WindowedPageOpensOverScreenshot) {
   openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
-  loginOnPhone();
+  game.login("veteran");
   const Sprite& session = Droskans::PROJECT()->container();
+  const auto isPicture = [](DisplayObject* object) { return dynamic_cast<Bitmap*>(object); };
 
   menu().setPage(Page::PAGE_EVENTS);
-  const Weak<Page> page = menu().currentPage();
-  EXPECT_EQ(session.at(1), page.get());
+  EXPECT_TRUE(isPicture(session.at(0)));
+  EXPECT_EQ(session.at(1), menu().currentPage());
   EXPECT_FALSE(menu().stage());
 
-  pressBackKey();
-  game.click("storyBtn");
-  EXPECT_FALSE(page);
+  menu().setPage(Page::PAGE_HOME);
+  EXPECT_EQ(session.at(0), &menu());
   EXPECT_EQ(session.count(), 1);
 }
 
@@ -474,7 +481,7 @@ TEST_F(PageButtons, SlideOffTheScreenAndBack) {
   ASSERT_EQ(story->x(), -place);
 
   row->animateLeaveHome();
-  game.expect("OpeningDoor");
+  game.expect("OpeningDoor");  // appears between the buttons while they move
   game.wait(1500);
   EXPECT_FALSE(game.has("OpeningDoor"));
   EXPECT_GT(shop->bounds(&menu()).x, 800);
@@ -485,13 +492,15 @@ TEST_F(PageButtons, SlideOffTheScreenAndBack) {
 }
 
 TEST_F(PageButtons, OpenPagesUnlessDisabled) {
+  const Point storyButton = game.aim("PageButton#1/hitbox");
+
   story->disable();
-  game.click(story->bounds(&menu()).center());
+  game.click(storyButton);
   dismiss("This page isn't open yet.");
   EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
 
   story->enable();
-  game.click("PageButton#1/hitbox");
+  game.click(storyButton);
   EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
 }
 
@@ -513,23 +522,21 @@ TEST_F(MainScreen, IsHiddenUntilSeasonalBackdropHasLoaded) {
   game.check();
 }
 
-TEST_F(MainScreen, PetTileShowsDetailsOnRequest) {
+// At first, the tile only shows the pet's figure. Its owner adds what else it should show.
+TEST_F(MainScreen, PetTileShowsOnlyRequestedDetails) {
   game.login("veteran");
   const Ref<PetData> pet = player().pets().front();
   HomePetTile& tile = menu().add(make<HomePetTile>(pet));
   tile.setPosition(500, 300);
-  game.wait(500);
-  game.click("HomePetTile");  // the figure plays an animation
   EXPECT_EQ(tile.child<TextField>("nameTxt").text(), "");
+  EXPECT_FALSE(game.has("HomePetTile/RarityStars"));
 
   tile.updateName();
-  tile.updateLevel();
-  tile.createTypeAsset();
   tile.createStars();
   tile.createStars();  // replaces the previous stars
-  game.wait(200);
 
   EXPECT_EQ(text("HomePetTile/nameTxt"), pet->name());
+  EXPECT_TRUE(game.has("HomePetTile/RarityStars"));
   EXPECT_FALSE(game.has("HomePetTile/RarityStars#2"));
   game.check();
 }

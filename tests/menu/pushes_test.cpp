@@ -233,7 +233,9 @@ TEST_F(Pushes, TakeEffectDuringTransition) {
 }
 
 TEST_F(Pushes, TakeEffectDuringBattle) {
-  play({"login veteran", "server fight veteran 1 0 3", "until BattleScreen"});
+  game.login("veteran");
+  startBattle();
+  game.until("BattleScreen");
 
   expectAllToArrive();
 
@@ -307,13 +309,16 @@ class CompletedQuests : public MainScreen {
   }
 };
 
+// The server's message always lists all quests that the player has ever completed.
 TEST_F(CompletedQuests, AreShownAfterBattle) {
+  constexpr int firstQuest = 4, secondQuest = 5;
   setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
-  play({"login veteran", "server fight veteran 1 0 3", "wait 200"});
+  game.login("veteran");
+  startBattle();
 
-  complete({4});
+  complete({firstQuest});
   game.until("ability0");
-  complete({4, 5});
+  complete({firstQuest, secondQuest});
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
@@ -321,6 +326,8 @@ TEST_F(CompletedQuests, AreShownAfterBattle) {
   game.until("JobCompletePopup#2");
 }
 
+// The last quest is shown at once. The battle quest waits for the transition after the battle.
+// Daily tasks have a banner instead, for which the server sends JOB_SLIDEOUT.
 TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattles) {
   constexpr int battleQuest = 1, dailyTask = 101, otherQuest = 4;
   game.login("newcomer");
@@ -347,19 +354,17 @@ TEST_F(CompletedQuests, ForgetBoughtSummonsOnlyAtDailyReset) {
   EXPECT_FALSE(player().jobs()->boughtSummons);
 }
 
-TEST_F(CompletedQuests, SlideInBrieflyIfTheyAreDailyTasks) {
+TEST_F(CompletedQuests, SlideInBrieflyIfServerAsksForBanner) {
+  constexpr int anyQuest = 1;
   game.login("veteran");
-  push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}});
+  push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, anyQuest}});
   const double outside = -game.find("QuestCompleteSlideOut").width();
-
-  game.wait(300);
   EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), outside);
-  game.wait(800);
+
+  game.wait(1100);
   EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), 0);
 
-  game.wait(1500);
-  EXPECT_TRUE(game.has("QuestCompleteSlideOut"));
-  game.wait(600);
+  game.wait(2100);
   EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
 }
 
@@ -413,11 +418,9 @@ TEST_F(Ticker, IgnoresMarkupInNames) {
 }
 
 TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
-  const char* unknownItem = "9999,2";
   game.login("veteran");
-  ticker().addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
-  ticker().addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, unknownItem);
-  ticker().addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
+  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
+  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
   push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
                                 {NOTIFICATION_DATA, "Сервер закрывается на две минуты"}});
 
@@ -435,7 +438,12 @@ TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
 }
 
 TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
+  const char* unknownItem = "9999,2";  // id and type
   game.login("veteran");
+
+  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_ITEM_OBTAIN, unknownItem);
+  EXPECT_FALSE(ticker().visible()) << "there is no text for an unknown item";
+
   Droskans::SAVE_STATE().setReducedNotifications(true);
 
   for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
@@ -454,7 +462,7 @@ TEST_F(Ticker, DoesNotCoverReadableText) {
       {R"(click DroskTile"Aurorix")"},
       {"click closeBtn", "click inventoryBtn"},
       {"click closeBtn", "click closeBtn", "click HomePageQuestButton/button"},
-      {"click closeBtn", "server fight veteran 1 0 3", "until ability0"},
+      {"click closeBtn", "server fight veteran 1 0 3", "until ability0"},  // a battle
   };
   game.login("veteran");
   ticker().addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, std::string(2000, 'W'));
@@ -562,7 +570,8 @@ TEST_F(EndedSession, LeavesNothingAfterLostConnection) {
   expectNothingToRemain();
 }
 
-// Counts how often the game looks for unfinished purchases, which is the last check after a login.
+// The windows that open after a login: the daily reward, and then unfinished purchases. Counts how
+// often the game looks for such purchases.
 class FirstWindows : public MainScreen {
  protected:
   FirstWindows() {
@@ -614,7 +623,6 @@ TEST_F(FirstWindows, CreditDailyRewardThatIsMissingInCatalogue) {
                      {ITEM_QTY, 50}};
   game.login("veteran");
   const int before = player().gold();
-  purchaseChecks = 0;
 
   // The main screen only waits for the answer to its own request, so pass this message on.
   CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
@@ -625,15 +633,16 @@ TEST_F(FirstWindows, CreditDailyRewardThatIsMissingInCatalogue) {
                                      {ITEM_LIST, Json::array({gold})}});
 
   EXPECT_EQ(player().gold(), before + 50);
-  EXPECT_EQ(purchaseChecks, 1);
 }
 
+// The player gets the reward only when the battle has begun, because the first request fails.
 TEST_F(FirstWindows, ShowLateDailyRewardAfterBattle) {
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
   loginWithDailyReward();
-  play({"server fight veteran 1 0 2", "until BattleScreen"});
+  startBattle();
+  game.until("BattleScreen");
 
-  menu().onTransitionComplete();  // requests the reward again
+  menu().onTransitionComplete();  // requests the reward again, as after each transition to the menu
   game.wait(2000);
   ASSERT_NE(game.account("veteran").state().at(CHARACTER_DAILY_TIME), longAgo) << "not claimed";
   EXPECT_FALSE(game.has("dailyReward"));

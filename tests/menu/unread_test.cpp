@@ -9,11 +9,14 @@
 #include "dalcs/MailDALC.h"
 #include "es/EsConstants.h"
 #include "model/error/ErrorCode.h"
-#include "tests/PlayTest.h"
+#include "tests/guild/SharedGuildGame.h"
 
 namespace {
 
 using namespace EsConstants;
+
+// The text that a screen shows, next to a button, if a request has failed.
+constexpr const char* COULD_NOT_BE_LOADED = "unreadTxt";
 
 // A page or window that shows the answer to a request.
 struct Screen {
@@ -83,23 +86,22 @@ const Screen screens[] = {{.name = "Events",
                            .mustNotShow = "\"No ranking to show.\"",
                            .afterRetry = "LeaderboardTile"}};
 
-class FailedRequest : public PlayTest, public testing::WithParamInterface<Screen> {
+class FailedRequest : public SharedGuildGame, public testing::WithParamInterface<Screen> {
  protected:
   FailedRequest() {
     tellServer(R"(mail veteran {"mes01": "Gift"})");
-    game.login("veteran");
     play(screen.steps);
     game.wait(1000);
     button = game.aim(screen.button);
   }
 
   void expectRetryToHelp() {
-    game.expect("unreadTxt");
+    game.expect(COULD_NOT_BE_LOADED);
     EXPECT_FALSE(game.has(screen.mustNotShow));
 
     game.click("retryBtn");
     game.expect(screen.afterRetry);
-    EXPECT_FALSE(game.has("unreadTxt"));
+    EXPECT_FALSE(game.has(COULD_NOT_BE_LOADED));
   }
 
   const Screen& screen = GetParam();
@@ -113,10 +115,7 @@ TEST_P(FailedRequest, OffersRetryAfterRejection) {
   game.wait(1500);
 
   EXPECT_FALSE(game.has(screen.mustNotShow));
-  if (game.has("RevampedDialogWindow")) {  // some screens also show the error
-    game.click("RevampedDialogWindow/closeBtn");
-    game.gone("RevampedDialogWindow");
-  }
+  game.click("RevampedDialogWindow/closeBtn");  // the error message
   expectRetryToHelp();
 }
 
@@ -147,19 +146,22 @@ TEST_F(PlayTest, OutdatedMailIsNotShownAfterFailedReload) {
   play({"click retryBtn", "expect MailWindow You have no mail."});
 }
 
+// After the leader has kicked somebody, the game requests the new list of members.
 TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
   play({"login veteran", "click guildBtn", "click hall", "click optionsBtn", "click rosterBtn",
         "click GuildRosterWindow/GuildMemberTile#3"});
   refuseNext(game.server(), GuildDALC::LOAD_MEMBERS, ErrorCode::EVENT_ERROR);
 
-  game.click("kickBtn");  // reloads the list of members
+  game.click("kickBtn");
   play({"click GuildRosterWindow/closeBtn", "click GuildOptionsWindow/closeBtn"});
 
-  play({"expect GuildHallWindow/unreadTxt", "gone GuildHallWindow/GuildMemberTile"});
+  game.expect("GuildHallWindow/unreadTxt", "This could not be loaded.");
+  game.gone("GuildHallWindow/GuildMemberTile");
   play({"click retryBtn", "expect GuildHallWindow/GuildMemberTile"});
 }
 
-// Opens the applications to a guild as a member who isn't allowed to see them.
+// Opens the applications to a guild as a member who isn't allowed to see them. The game says so in
+// a dialog, which the player closes, and then in the window.
 class MissingPermission : public PlayTest {
  protected:
   MissingPermission() {
@@ -180,7 +182,7 @@ TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
   game.wait(1000);
 
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
-  game.expect("reasonTxt");
+  game.expect("reasonTxt", "You don't have access to this.");
   game.check();
 }
 
@@ -197,7 +199,7 @@ TEST_F(PlayTest, GuildListOffersRetry) {
 
   play({"click guildBtn", "click RevampedDialogWindow/closeBtn"});
 
-  game.expect("RevampedGuildJoinWindow/unreadTxt");
+  game.expect("RevampedGuildJoinWindow/unreadTxt", "This could not be loaded.");
   play({"click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
 }
 
@@ -271,7 +273,7 @@ TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
                        .setNumber(GUILD_STORE_EXPIRATION_DATE, inTwoSeconds));
   game.wait(10'000);
 
-  // The new stock lasts until midnight, which is hours away.
+  // The new stock lasts until midnight. Tests start at noon.
   EXPECT_THAT(text("countdownTxt"),
               testing::MatchesRegex("RESETS IN: [0-9]+:[0-9][0-9]:[0-9][0-9]"));
 }

@@ -35,9 +35,7 @@ class JobsFixture : public testing::Test {
     load<CurrencyBook>("CurrencyBook.xml",
                        "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
     load<JobBook>("JobBook.xml", R"(<x><jobs>
-      <job id="1" name="One" objective="DEFEAT" target="ZoneNode" zoneID="2" nodeID="3" count="3"
-          icon="i.png" jobsReq="4,5"><lore>Long, <i>long</i> ago</lore>
-        <rewards><item type="currency" id="1" qty="5"/><item type="currency" id="8"/></rewards></job>
+      <job id="1" objective="defeat" count="3" icon="i.png"><lore>Long, <i>long</i> ago</lore></job>
       <job id="2" objective="dance" target="all night"/>
       <job id="5" objective="facebook" target="fblogin" count="1"/>
       <job id="7" objective="equip" count="1"/><job id="8" count="2"/><job id="9" count="1"/>
@@ -55,14 +53,26 @@ class JobsFixture : public testing::Test {
 using JobCatalogue = JobsFixture;
 
 TEST_F(JobCatalogue, ReadsGoalAndPlace) {
-  const Record<JobRef> job = JobBook::lookup(DEFEAT_NODE);
+  pugi::xml_document data;
+  data.load_string(R"(<job id="1" objective="DEFEAT" target="ZoneNode" zoneID="2" nodeID="3"/>)");
 
-  EXPECT_EQ(job->objective(), JobRef::OBJ_DEFEAT);
-  EXPECT_EQ(job->target(), JobRef::TARGET_NODE_IN_ZONE);
-  EXPECT_EQ(job->nodeID(), 3);
-  EXPECT_EQ(job->difficulty(), 0);
-  EXPECT_THAT(job->jobsRequired(), ElementsAre(4, 5));
-  EXPECT_THAT(job->getRewards(), SizeIs(1));  // currency 8 doesn't exist
+  const JobRef job(data.document_element());
+
+  EXPECT_EQ(job.objective(), JobRef::OBJ_DEFEAT);
+  EXPECT_EQ(job.target(), JobRef::TARGET_NODE_IN_ZONE);
+  EXPECT_EQ(job.zoneID(), 2);
+  EXPECT_EQ(job.nodeID(), 3);
+}
+
+TEST_F(JobCatalogue, ReadsRequiredJobsAndKnownRewards) {
+  pugi::xml_document data;
+  data.load_string(R"(<job id="1" jobsReq="4,5"><rewards>
+      <item type="currency" id="1"/><item type="currency" id="8"/></rewards></job>)");
+
+  const JobRef job(data.document_element());
+
+  EXPECT_THAT(job.jobsRequired(), ElementsAre(4, 5));
+  EXPECT_THAT(job.getRewards(), SizeIs(1));  // currency 8 doesn't exist
 }
 
 TEST_F(JobCatalogue, ReadsTextAndPictures) {
@@ -113,7 +123,7 @@ TEST_F(JobCatalogue, LeavesScreensToNavigator) {
 class Questline : public JobsFixture {
  protected:
   const Record<QuestlineRef> line = JobBook::getQuestLineByID(3);
-  const QuestlineData state{.id = 3};
+  const QuestlineData state{.id = 3};  // the player's progress
 };
 
 TEST_F(Questline, IsFoundByItsJobs) {
@@ -122,7 +132,7 @@ TEST_F(Questline, IsFoundByItsJobs) {
   EXPECT_THAT(line->getRewards(), SizeIs(1));
 }
 
-TEST_F(Questline, AdvancesStepByStep) {
+TEST_F(Questline, CountsStepsWhoseRewardWasCollected) {
   const Jobs jobs({job(SECOND_STEP, 0)}, {FIRST_STEP});
 
   EXPECT_EQ(line->getProgress(jobs), 1);
@@ -133,6 +143,8 @@ TEST_F(Questline, AdvancesStepByStep) {
   EXPECT_FALSE(state.isComplete(jobs));
 }
 
+// The player's state only asks whether all steps are done. The chest of the questline, which
+// belongs to the catalogue, opens after the player has also collected all rewards.
 TEST_F(Questline, IsDoneBeforeLastRewardIsCollected) {
   const Jobs uncollected({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
 
@@ -173,16 +185,27 @@ TEST_F(PlayersJobs, CountOnlyUnfinishedQuestsAsActive) {
   EXPECT_EQ(jobs.getActiveJobCount(), 2);
 }
 
+TEST_F(PlayersJobs, CountAsSeenOnceCompleted) {
+  const Jobs jobs({job(DEFEAT_NODE, 0)}, {FIRST_STEP});
+
+  EXPECT_TRUE(jobs.isJobSeen(FIRST_STEP));
+  EXPECT_FALSE(jobs.isJobSeen(DEFEAT_NODE));
+}
+
 TEST_F(PlayersJobs, TakeOnlyProgressFromUpdate) {
-  Jobs jobs({job(DEFEAT_NODE, 2)}, {WITHOUT_GOAL});
-  EXPECT_TRUE(jobs.isJobSeen(WITHOUT_GOAL));
-  EXPECT_FALSE(jobs.isJobSeen(DEFEAT_NODE));
+  Jobs jobs({job(DEFEAT_NODE, 0)}, {});
 
-  jobs.updateActiveJobProgress({.id = DEFEAT_NODE, .progress = 4, .beenSeen = true});
-  jobs.updateActiveJobProgress({.id = SOCIAL, .progress = 4});  // not active
+  jobs.updateActiveJobProgress({.id = DEFEAT_NODE, .progress = 2, .beenSeen = true});
 
-  EXPECT_TRUE(jobs.isJobComplete(DEFEAT_NODE));
+  EXPECT_EQ(jobs.getActiveJob(DEFEAT_NODE)->progress, 2);
   EXPECT_FALSE(jobs.isJobSeen(DEFEAT_NODE));
+}
+
+TEST_F(PlayersJobs, IgnoreUpdateOfInactiveJob) {
+  Jobs jobs({job(DEFEAT_NODE, 0)}, {});
+
+  jobs.updateActiveJobProgress({.id = SOCIAL, .progress = 2});
+
   EXPECT_THAT(jobs.activeJobs(), SizeIs(1));
 }
 
@@ -205,19 +228,25 @@ class JobMessages : public JobsFixture {
   }
 };
 
-TEST_F(JobMessages, ContainSocialJobsOnlyForPhones) {
-  const ServerObject message = ServerObject().setObjects(
-      CHARACTER_JOBS_ACTIVE, {entry(SOCIAL), entry(UNKNOWN), entry(DEFEAT_NODE)});
-  const auto countJobsOn = [&](int platform) {
+// Only phones have the social network that these jobs are about.
+TEST_F(JobMessages, AddSocialJobsOnlyOnPhones) {
+  const ServerObject message = ServerObject().setObjects(CHARACTER_JOBS_ACTIVE, {entry(SOCIAL)});
+  const auto hasSocialJobOn = [&](int platform) {
     Launch launch;
     launch.platform = platform;
     AppInfo::init(launch);
-    return Jobs::activeJobsFromEsObject(message).size();
+    return !Jobs::activeJobsFromEsObject(message).empty();
   };
 
-  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_LOCAL), 2u);
-  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_STEAM), 2u);
-  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_IOS), 3u);
+  EXPECT_FALSE(hasSocialJobOn(AppInfo::PLATFORM_LOCAL));
+  EXPECT_FALSE(hasSocialJobOn(AppInfo::PLATFORM_STEAM));
+  EXPECT_TRUE(hasSocialJobOn(AppInfo::PLATFORM_IOS));
+}
+
+TEST_F(JobMessages, MayContainJobsThatCatalogueLacks) {
+  const ServerObject message = ServerObject().setObjects(CHARACTER_JOBS_ACTIVE, {entry(UNKNOWN)});
+
+  EXPECT_THAT(Jobs::activeJobsFromEsObject(message), SizeIs(1));
 }
 
 TEST_F(JobMessages, ContainLocalDatesWhateverTheirTimeZone) {

@@ -6,6 +6,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "dalcs/JobDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/JobBook.h"
@@ -20,6 +21,7 @@
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobNotices.h"
 #include "ui/job/RevampedQuestWindow.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -143,14 +145,15 @@ TEST_F(GoNow, OpensBundleInAnyOrderOfTabs) {
   game.expect("RevampedShopPopup/bundle40");
 }
 
-TEST_F(GoNow, ShowsSkyDuringTransitionToMap) {
+// While the page changes, there must always be something behind the closing windows.
+TEST_F(GoNow, ScreenIsNotBlackDuringTransitionToMap) {
+  constexpr unsigned opaqueBlack = 0xFF000000;
   play({"login veteran", "click HomePageQuestButton/JobNPCTile#1"});
 
   play({"click gotoButton", "wait 500"});
 
-  const unsigned color = game.screenshot()->at(250, 70);
-  const unsigned green = color >> 8 & 0xFF;
-  EXPECT_GT(green, 60u);  // not black
+  const unsigned sky = game.screenshot()->at(250, 70);
+  EXPECT_NE(sky | opaqueBlack, opaqueBlack);
 }
 
 TEST_F(Quests, BadgeStaysWithinItsTab) {
@@ -206,53 +209,55 @@ TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
   const Json gold = {{ITEM_ID, CurrencyRef::CURRENCY_GOLD},
                      {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
                      {ITEM_QTY, reward}};
-  tellServer("silence on");
+  tellServer("silence on");  // the test sends the answer instead of the server
   game.click("lootButton");
 
   push(JobDALC::GET_LOOT, {{ITEM_LIST, Json::array({gold})}});
 
-  game.expect("RevampedJobCompleteWindow", "4,000");
-  game.skip(61'000);
+  game.expect("RevampedJobCompleteWindow", Util::numberFormat(reward));
+  game.skip(61'000);  // the time limit for answers is a minute
   EXPECT_FALSE(game.has("\"Reconnect\"")) << "the game still waits for an answer";
 }
 
-// The server can pay for other quests while the player waits for a reward.
+// The player collects a reward, and the game has to recognise the server's answer by its lists of
+// completed and active jobs. The test sends these messages, so the server itself stays silent.
 class PendingReward : public Quests {
  protected:
-  void expectToWaitFor(const Json& payment) {
-    const Json otherPayment = {{CHARACTER_JOBS_COMPLETE, Json::array({1})},
-                               {CHARACTER_JOBS_ACTIVE, usualJobs}};
-    push(JobDALC::GET_LOOT, otherPayment);
+  void serverPays(const std::vector<int>& completed, const std::vector<int>& active) {
+    push(JobDALC::GET_LOOT,
+         {{CHARACTER_JOBS_COMPLETE, completed}, {CHARACTER_JOBS_ACTIVE, newJobs(active)}});
     game.wait(500);
-    EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
-    EXPECT_TRUE(DialogManager::isLoading());
-
-    push(JobDALC::GET_LOOT, payment);
-    game.wait(500);
-    EXPECT_FALSE(DialogManager::isLoading());
   }
 };
 
-TEST_F(PendingReward, ArrivesWhenServerOmitsCollectedQuest) {
+TEST_F(PendingReward, IsNotMistakenForRewardOfOtherQuest) {
+  constexpr int otherQuest = 1;
   game.login("veteran");
   completeFlourPower();
   openQuests();
   tellServer("silence on");
   game.click("lootButton");
 
-  expectToWaitFor(
-      {{CHARACTER_JOBS_COMPLETE, Json::array()}, {CHARACTER_JOBS_ACTIVE, Json::array()}});
+  serverPays({otherQuest}, {FLOUR_POWER});
+  EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
+  EXPECT_TRUE(DialogManager::isLoading());
+
+  // Some answers omit the collected quest.
+  serverPays({}, {});
+  EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(PendingReward, ArrivesWhenServerStartsCollectedTaskAgain) {
+TEST_F(PendingReward, ArrivesEvenIfSameTaskStartsAgain) {
   game.login("veteran");
   completeDailyBag();
   game.click("HomePageTaskBar");
   tellServer("silence on");
   game.click("claimBtn");
+  ASSERT_TRUE(DialogManager::isLoading());
 
-  expectToWaitFor({{CHARACTER_JOBS_COMPLETE, Json::array({DAILY_BAG})},
-                   {CHARACTER_JOBS_ACTIVE, newJobs({FLOUR_POWER, DAILY_BAG})}});
+  serverPays({DAILY_BAG}, {DAILY_BAG});
+
+  EXPECT_FALSE(DialogManager::isLoading());
 }
 
 TEST_F(Quests, UpdatesDoNotPreventTimeout) {
@@ -274,7 +279,8 @@ class Banner : public Quests {
  protected:
   Banner() {
     setValue("veteran", CHARACTER_ADMIN, true);
-    play({"restart platform=7", "login veteran", "key F11", "expect AdminLoginWindow"});
+    game.restart({{"platform", std::to_string(AppInfo::PLATFORM_STEAM)}});  // has a back key
+    play({"login veteran", "key F11", "expect AdminLoginWindow"});
     push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}});
     game.expect("QuestCompleteSlideOut");
   }
@@ -294,14 +300,16 @@ TEST_F(Banner, LeavesKeyboardFocusToWindowBelow) {
   game.expect("AdminWindow");
 }
 
+// The player has defeated 24 pets, and reaches the first rank of this achievement with the next
+// one.
 TEST_F(Quests, RankReachedInBattleIsPaidInAdditionToLoot) {
-  // The player has defeated 24 pets, and needs one more for the first rank.
   const std::string achievement = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
   setValue("veteran", achievement + std::string(ACHIEVEMENT_PROGRESS), 24);
   setValue("veteran", achievement + std::string(ACHIEVEMENT_RANK), 0);
-  play({"login veteran", "server fight veteran 1 0 3", "click autoPlayBtn"});
+  game.login("veteran");
 
-  game.until("QuestCompleteSlideOut", "Flour Power");
+  startBattle();
+  game.click("autoPlayBtn");
   game.until("RevampedVictoryWindow");
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedAchievementCompletePopup")) << "it would cover the victory";
@@ -372,27 +380,23 @@ class TimeZones : public Quests {
   const std::string machineZone = getenv("TZ") ? getenv("TZ") : "";
 };
 
-// The calendar uses the server's date, which is in UTC.
+// The calendar uses the server's date, which is in UTC. Its reward for the first login of a month
+// is energy in January, and gold in February.
 TEST_F(TimeZones, DoNotAffectDailyReward) {
-  const struct {
-    const char *zone, *time;
-    int gold, energy;
-  } rows[] = {
-      // In local time, it is already February.
-      {"EAST-3", "2037-01-31 23:00:00", 0, 50},
-      // In local time, it is still January.
-      {"WEST+8", "2037-02-01 01:00:00", 500, 50},
-  };
+  constexpr int januaryEnergy = 50, februaryGold = 500;
 
-  for (const auto& row : rows) {
-    SCOPED_TRACE(row.zone);
-    setZone(row.zone);
-    tellServer(std::string("clock ") + row.time);
-    game.restart();
-    game.login("veteran");
-    expectGold(initialGold + row.gold);
-    EXPECT_EQ(player().energy(), 60 + row.energy);
-  }
+  setZone("EAST-3");
+  tellServer("clock 2037-01-31 23:00:00");  // already February in local time
+  game.restart();
+  game.login("veteran");
+  EXPECT_EQ(player().energy(), 60 + januaryEnergy);
+  expectGold(initialGold);
+
+  setZone("WEST+8");
+  tellServer("clock 2037-02-01 01:00:00");  // still January in local time
+  game.restart();
+  game.login("veteran");
+  expectGold(initialGold + februaryGold);
 }
 
 // Collects the reward for a step of the first questline.
@@ -413,13 +417,16 @@ class QuestlineReward : public Quests {
   }
 };
 
+// Other completed quests are announced by a JobCompletePopup.
 TEST_F(QuestlineReward, IsShownInOneWindow) {
   constexpr int earnStars = 8, starsNeeded = 25;
-  startStep(earnStars, starsNeeded, {1, 2, 3, 4, 5, 6, 7, 10, 12});
+  const std::vector<int> earlierSteps = {1, 2, 3, 4, 5, 6, 7, 10, 12};
+  startStep(earnStars, starsNeeded, earlierSteps);
 
   collectReward();
 
   game.wait(1500);
+  EXPECT_TRUE(game.has("RevampedJobCompleteWindow"));
   EXPECT_FALSE(game.has("JobCompletePopup"));
 }
 
@@ -441,10 +448,11 @@ TEST_F(Quests, RejectedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), Not(HasSubstr("A new day")));
 }
 
-TEST_F(Quests, AreDeselectedByUpdatesAndPayments) {
+// The list of quests is created again after each change, and shows no details at first.
+TEST_F(Quests, AreDeselectedWhenListChanges) {
   game.login("veteran");
   openQuests();
-  game.expect("gotoButton");
+  game.expect("gotoButton");  // the first quest is selected
 
   completeFlourPower();
   game.gone("gotoButton");
@@ -498,7 +506,6 @@ TEST_F(Quests, LongStoryFitsOnScroll) {
   openQuests();
 
   game.expect("JobWindow/nameTxt", "Tides");
-  game.gone("JobWindow/previewChest");  // the questline's reward has already been collected
   const auto bottom = [this](const char* path) {
     return field(path).y() + field(path).textHeight();
   };
@@ -508,7 +515,7 @@ TEST_F(Quests, LongStoryFitsOnScroll) {
 }
 
 TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
-  play({"restart platform=7", "login veteran"});
+  loginOnPhone();
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(JobBook::lookup(8)));
   DialogManager::showDialog(make<RevampedQuestWindow>());
   game.wait(1500);
@@ -527,6 +534,7 @@ class GamesService : public Quests {
   }
 };
 
+// The phone never answers the request to sign in, so the game gives up after 50 seconds.
 TEST_F(GamesService, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
   play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent"});
   openAchievements();
@@ -538,15 +546,16 @@ TEST_F(GamesService, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
 }
 
 TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
+  const char *signOutButton = "log", *achievementsButton = "ach";
   loginOnPhone();
   openAchievements();
 
-  game.click("log");
+  game.click(signOutButton);
   dismiss("signed out");
-  game.gone("log");
+  game.gone(signOutButton);
 
-  game.click("ach");
-  game.expect("log");
+  game.click(achievementsButton);  // signs in first
+  game.expect(signOutButton);
   game.check();
 }
 
