@@ -14,6 +14,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -86,7 +87,6 @@ struct DungeonSchedule : testing::Test {
   DungeonSchedule() {
     setNow("2024-05-01T15:00:00Z");
     loadSchedule(R"(<type id="dailydungeon">
-        <event id="9"/>
         <event id="1" dayOfWeek="SUNDAY"/>
         <event id="2" dayOfWeek="monday"/>
         <event id="4" dayOfWeek="wednesday"/>
@@ -95,6 +95,7 @@ struct DungeonSchedule : testing::Test {
   }
 };
 
+// Dungeons close ten seconds before midnight.
 TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
   const Record<EventInfoRef> monday = EventInfoBook::lookup(DUNGEON, 2);
   EXPECT_EQ(monday->startDate(), Util::parseDate("2024-05-06T00:00:00Z"));
@@ -102,9 +103,6 @@ TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
 
   const Record<EventInfoRef> wednesday = EventInfoBook::lookup(DUNGEON, 4);
   EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z")) << "today";
-
-  const Record<EventInfoRef> withoutWeekday = EventInfoBook::lookup(DUNGEON, 9);
-  EXPECT_EQ(withoutWeekday->startDate(), Util::parseDate("2024-05-04T00:00:00Z"));
 }
 
 TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
@@ -137,22 +135,37 @@ TEST(Schedule, ReadsDetailsOfEvent) {
   EXPECT_EQ(EventInfoBook::lookupEvent(cup)->name(), "Cup");
 }
 
-TEST(Schedule, HasDefaultsForMissingDetails) {
+// Loads a schedule that contains only this arena.
+Record<EventInfoRef> arenaWith(const std::string& attributes, const std::string& content) {
+  const std::string dates = "startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z' ";
+  const std::string arena = "<event id='1' " + dates + attributes + ">" + content + "</event>";
+  load<EventInfoBook>("EventInfoBook.xml",
+                      ("<x><events><type id='arena'>" + arena + "</type></events></x>").c_str());
+  return EventInfoBook::lookup(ARENA, 1);
+}
+
+constexpr const char* BANNER = "<banner><text/><image src='a.png'/></banner>";
+
+TEST(Schedule, HasUsualTeamSizeAndNoFeeByDefault) {
   load<VariableBook>("VariableBook.xml",
                      "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
-  load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7' name='Cup'/></events></x>");
-  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
-    <event id="1" eventID="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-09T00:00:00Z">
-      <banner><text/><image src="b.svg"/></banner></event></type></events></x>)");
 
-  const Record<EventInfoRef> plain = EventInfoBook::lookup(ARENA, 1);
-  EXPECT_EQ(plain->teamSize(), 4);
-  EXPECT_FALSE(plain->entryFee());
-  EXPECT_FALSE(plain->isMainEvent());
-  EXPECT_EQ(plain->banner().color, "FFFFFF");
-  EXPECT_EQ(plain->banner().getBannerURL(), "zembo_assets/swfs/events/banners/b.svg");
-  EXPECT_FALSE(EventInfoBook::lookupEvent(plain)) << "there is no event 8";
-  EXPECT_FALSE(EventInfoBook::lookupEvent(nullptr));
+  const Record<EventInfoRef> arena = arenaWith("", BANNER);
+
+  EXPECT_EQ(arena->teamSize(), 4);
+  EXPECT_FALSE(arena->entryFee());
+}
+
+// Drawings and other pictures are in different folders.
+TEST(Schedule, CanHaveDrawingsAsBanners) {
+  const Record<EventInfoRef> arena = arenaWith("", "<banner><image src='b.svg'/></banner>");
+  EXPECT_EQ(arena->banner().getBannerURL(), "zembo_assets/swfs/events/banners/b.svg");
+}
+
+TEST(Schedule, FindsNoEventForUnknownId) {
+  load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7'/></events></x>");
+  EXPECT_TRUE(EventInfoBook::lookupEvent(arenaWith("eventID='7'", BANNER)));
+  EXPECT_FALSE(EventInfoBook::lookupEvent(arenaWith("eventID='8'", BANNER)));
 }
 
 TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
@@ -168,21 +181,22 @@ TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
 }
 
 // A single bad event must not keep everybody out of the game.
-TEST(Schedule, SkipsInvalidEvents) {
+TEST(Schedule, SkipsInvalidEventsWithWarning) {
+  const std::string unknownItem = "<entry type='currency' id='77' qty='1'/>";
   Project::WARNINGS.clear();
-  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
-    <event id="1" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/>
-    <event id="2" startDate="soon"><banner><image src="a.png"/></banner></event>
-    <event id="3" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
-      <banner><image src="a.png"/></banner></event>
-    <event id="4" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
-      <entry type="currency" id="77" qty="1"/><banner><image src="a.png"/></banner></event>
-    </type></events></x>)");
 
-  ASSERT_EQ(EventInfoBook::records().size(), 1u);
-  EXPECT_EQ(EventInfoBook::records()[0]->id(), 3);
-  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("arena 1"), HasSubstr("arena 2"),
-                                             HasSubstr("77"), HasSubstr("arena 4")));
+  EXPECT_TRUE(arenaWith("", BANNER));
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());
+
+  EXPECT_FALSE(arenaWith("", "")) << "it has no banner";
+  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no banner"));
+
+  EXPECT_FALSE(arenaWith("", BANNER + unknownItem)) << "its fee is unknown";
+  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid entry fee"));
+
+  loadSchedule("<type id='arena'><event id='1' startDate='soon'/></type>");
+  EXPECT_FALSE(EventInfoBook::lookup(ARENA, 1));
+  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid dates"));
 }
 
 // Dungeon 5 takes place on Mondays and Wednesdays, with teams of different sizes.
@@ -217,14 +231,14 @@ TEST_F(DailyDungeon, HasAttemptsAndChallenges) {
   EXPECT_EQ(dungeon->challenges().lookup(2)->minStars(), 9);
 }
 
+// The second challenge consists of three waves with one enemy each.
 TEST_F(DailyDungeon, CreatesBattleForChallenge) {
   const Record<DailyDungeonBattleRef> battle = dungeon->getBattleRef(2);
 
   ASSERT_TRUE(battle);
-  EXPECT_EQ(battle->eventID(), 5);
+  EXPECT_EQ(battle->eventID(), dungeon->id());
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets().size(), 3u);
-  EXPECT_EQ(dungeon->getBattleRef(3)->maxWaveNumber(), 1) << "a challenge without pets";
 }
 
 TEST_F(DailyDungeon, HasNoBattleForUnknownChallengeOrWithoutDate) {

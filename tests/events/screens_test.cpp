@@ -374,12 +374,11 @@ TEST_F(EventStrip, KeepsScrollPositionWhenResized) {
 
 TEST_F(EventStrip, SlidesCardsSmoothlyWhenEventEnds) {
   openBeforeEnd();
-  const std::string neighbor = "EventTile#2";
-  const DisplayObject* card = &game.find(neighbor);
-  const double before = card->x();
+  const DisplayObject& neighbor = game.find("EventTile#2");
+  const double before = neighbor.x();
 
-  game.untilGone("EventTile\"" + SUNDAY + "\"");
-  EXPECT_GT(card->x(), before - PITCH / 2) << "the card has jumped";
+  game.untilGone(card(SUNDAY));
+  EXPECT_GT(neighbor.x(), before - PITCH / 2) << "the card has jumped";
 
   game.wait(1500);
   expectCardsSideBySide();

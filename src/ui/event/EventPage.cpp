@@ -194,7 +194,8 @@ std::vector<double> EventPage::tilePositions() const {
   std::vector<double> positions;
   double next = 0;
   for (const Ref<EventTile>& tile : tiles_) {
-    // Cards outside the visible area have no parent, so assume the usual distance.
+    // Cards outside the visible area have no parent. Those at the right follow at the usual
+    // distance. Those at the left stay out of view, so their position doesn't matter.
     const double position = tile->parent() ? row.x() + tile->x() : next;
     positions.push_back(position);
     next = position + PITCH;
