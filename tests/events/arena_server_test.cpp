@@ -38,6 +38,9 @@ struct ArenaServer : EventServer {
     return errorFor(EventDALC::EVENT_SAVE_TEAM, ARENA,
                     {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, uids}});
   }
+  void setDiamonds(int count) {
+    server->change([&] { me().state()[CHARACTER_CREDITS] = count; });
+  }
   // Pays to end the rest of a pet.
   int errorForRecharge(int uid) {
     return errorFor(
@@ -46,7 +49,7 @@ struct ArenaServer : EventServer {
   }
 };
 
-// The player is in a battle, and has won the one before.
+// The player has won the previous fight, and can choose one of three opponents.
 struct ArenaDefeat : ArenaServer {
   ArenaDefeat() {
     setStanding(ARENA, EVENT_POINTS, 500);
@@ -189,7 +192,7 @@ TEST_F(ArenaServer, BattleNeedsOfferedOpponent) {
 }
 
 TEST_F(ArenaServer, RepickOffersOtherOpponentsForRisingPrice) {
-  tellServer("set veteran cha9 60");  // diamonds
+  setDiamonds(60);
   std::vector<int> previous = enter(ARENA, WEAK);
   int diamonds = 60;
   for (int price : {0, 5, 10, 20}) {
@@ -213,8 +216,9 @@ TEST_F(ArenaServer, RepickedOpponentsStaySameWhenPlayerReturns) {
 
 TEST_F(ArenaServer, RepickNeedsDiamonds) {
   enter(ARENA, WEAK);
-  tellServer("set veteran cha9 4");  // the second repick costs five diamonds
-  ask(EventDALC::EVENT_REPICK, ARENA);
+  setDiamonds(4);
+
+  ask(EventDALC::EVENT_REPICK, ARENA);  // the first one is free, and the second costs 5 diamonds
   EXPECT_EQ(errorFor(EventDALC::EVENT_REPICK, ARENA), ErrorCode::INSUFFICIENT_FUNDS);
 }
 
@@ -239,7 +243,7 @@ TEST_F(RestingTeam, CanBeRechargedForDiamonds) {
 }
 
 TEST_F(RestingTeam, StaysAtRestWithoutDiamonds) {
-  tellServer("set veteran cha9 4");  // a pet costs five diamonds
+  setDiamonds(4);  // recharging a pet costs 5
   EXPECT_EQ(errorForRecharge(STRONG[0]), ErrorCode::INSUFFICIENT_FUNDS);
   EXPECT_EQ(errorForTeam(STRONG), ErrorCode::SERVICE_COOLDOWN);
 }

@@ -137,8 +137,8 @@ TEST_F(EndOfGauntlet, RewardWaitsForLongBattle) {
   EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(offeredPoints)));
 }
 
-// The computer's clock may have been wrong.
-TEST_F(EndOfGauntlet, CannotBeEnteredAgainIfClockIsSetBackAfterPayment) {
+// A clock that was ahead may be corrected after the rewards were paid.
+TEST_F(EndOfGauntlet, CannotBeEnteredAgainAfterClockIsSetBack) {
   tellServer("clock +700");
   letServerPay();
 

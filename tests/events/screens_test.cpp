@@ -89,13 +89,18 @@ TEST_P(EventsAtMidnight, DungeonBattleCanOutlastDay) {
   game.gone(card(SUNDAY));
 }
 
+// The times are in milliseconds from now. By default, the gauntlet has begun.
+struct GauntletTimes {
+  double startsIn = -HOUR, endsIn = HOUR;
+};
+
 struct EventScreens : EventGame {
-  // Replaces the schedule with a single gauntlet. The times are in milliseconds from now.
-  void scheduleGauntlet(double startsIn, double endsIn, const std::string& fee = "") {
+  // Replaces the schedule with a single gauntlet.
+  void scheduleGauntlet(const GauntletTimes& times, const std::string& fee = "") {
     // Clients end events early, so the scheduled end is later.
-    const double scheduledEnd = endsIn + EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE;
+    const double scheduledEnd = times.endsIn + EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE;
     const std::string dates =
-        "startDate='" + dateIn(startsIn) + "' endDate='" + dateIn(scheduledEnd) + "'";
+        "startDate='" + dateIn(times.startsIn) + "' endDate='" + dateIn(scheduledEnd) + "'";
     const std::string banner =
         "<banner><text title='Gauntlet'/><image src='gauntlet.png'/></banner>";
     const std::string gauntlet =
@@ -110,7 +115,7 @@ struct EventScreens : EventGame {
 };
 
 TEST_F(EventScreens, CardAppearsWhenEventStarts) {
-  scheduleGauntlet(30 * SECOND, HOUR);
+  scheduleGauntlet({.startsIn = 30 * SECOND});
   openPage();
   game.expect("EventPage", "No event is on");
 
@@ -118,7 +123,7 @@ TEST_F(EventScreens, CardAppearsWhenEventStarts) {
 }
 
 TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
-  scheduleGauntlet(-HOUR, 30 * SECOND);
+  scheduleGauntlet({.endsIn = 30 * SECOND});
   openPage();
   clickOnCard(GAUNTLET, "enterBtn");
   game.expect("eventLabelTxt", "ENDS:");
@@ -132,9 +137,9 @@ TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
   game.check();
 }
 
-// The loading window would close the keyboard and cover what the player reads.
+// The event starts while the player reads a message, which the loading window would cover.
 TEST_F(EventScreens, CardAppearsBehindWindowWithoutLoadingWindow) {
-  scheduleGauntlet(30 * SECOND, HOUR);
+  scheduleGauntlet({.startsIn = 30 * SECOND});
   openPage();
   DialogManager::showMessage("News", "The player reads this.");
   tellServer("lag 500");  // long enough to notice the loading window
@@ -148,7 +153,7 @@ TEST_F(EventScreens, CardAppearsBehindWindowWithoutLoadingWindow) {
 // The page opens less than a second before the start, so its first answer doesn't contain the
 // event.
 TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
-  scheduleGauntlet(MINUTE, HOUR);
+  scheduleGauntlet({.startsIn = MINUTE});
   game.login("veteran");
   const Point button = game.aim("eventsBtn");
   game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - 800);
@@ -161,7 +166,7 @@ TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
 }
 
 TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
-  scheduleGauntlet(40 * SECOND, HOUR);
+  scheduleGauntlet({.startsIn = 40 * SECOND});
   game.login("veteran");
   tellServer("silence on");
   game.click("eventsBtn");
@@ -178,7 +183,7 @@ TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
 
 // The schedule contains no gauntlet with the id 2.
 TEST_F(EventScreens, EventMissingFromScheduleGetsNoCard) {
-  scheduleGauntlet(-HOUR, HOUR);
+  scheduleGauntlet({});
   game.login("veteran");
   tellServer("silence on");
   game.click("eventsBtn");
@@ -275,7 +280,7 @@ TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
 }
 
 TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
-  scheduleGauntlet(-HOUR, HOUR, "<entry type='currency' id='1' qty='50'/>");
+  scheduleGauntlet({}, "<entry type='currency' id='1' qty='50'/>");
   openPage();
   const int gold = player().gold();
   game.click("enterBtn");

@@ -23,7 +23,7 @@ TEST_F(EventServer, HasEventOfEveryTypeOnAnyDate) {
   }
 }
 
-// Residents take part in all events, so that players always have somebody to compete with.
+// Residents win points even if no player has entered the event.
 TEST_F(EventServer, RanksResidentsFromTheStart) {
   for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA}) {
     const ServerObject board = client->ask(LeaderboardDALC::GET_LEADERBOARD,
@@ -188,7 +188,7 @@ TEST_F(EventServer, GauntletNeedsFullTeam) {
   EXPECT_EQ(owned(CHARACTER_TICKETS), MAX_TICKETS);
 }
 
-// Residents may have pets that a new version of the data no longer contains.
+// Only one resident has pets that are in the data files.
 TEST_F(EventServer, GauntletSkipsOpponentsWithUnknownPets) {
   constexpr int unknownPet = 999;
   const std::vector<Player*> everybody = residents(*server);
