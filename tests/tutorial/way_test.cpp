@@ -10,39 +10,22 @@ using testing::IsEmpty;
 
 namespace {
 
-// Interrupts the game after each step of a range.
-struct Break {
-  Interruption interruption;
-  int firstStep, lastStep;
-};
-
 const char* nameOf(Interruption interruption) {
   return interruption == RESTART ? "restart" : "cut";
 }
 
-void PrintTo(const Break& each, std::ostream* out) {
-  *out << nameOf(each.interruption) << each.firstStep << "to" << each.lastStep;
-}
-
-class Interrupted : public Newcomer, public testing::WithParamInterface<Break> {};
+class Interrupted : public Newcomer, public testing::WithParamInterface<Interruption> {};
 
 TEST_P(Interrupted, ContinuesAtNextLogIn) {
-  const auto [interruption, firstStep, lastStep] = GetParam();
-
-  for (int step = firstStep; step <= lastStep; ++step) {
+  for (int step = STORY; step <= ALL_STEPS; ++step) {
     playThrough(step);
-    interrupt(interruption);
+    interrupt(GetParam());
   }
-  playThrough(ALL_STEPS);
 
   expectFinished();
 }
 
-INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
-                         testing::Values(Break{RESTART, 1, 7}, Break{RESTART, 8, 14},
-                                         Break{RESTART, 15, 20}, Break{LOST_CONNECTION, 1, 7},
-                                         Break{LOST_CONNECTION, 8, 14},
-                                         Break{LOST_CONNECTION, 15, 20}));
+INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted, testing::Values(RESTART, LOST_CONNECTION));
 
 // Interrupts the game in every third scene.
 struct Midway {
