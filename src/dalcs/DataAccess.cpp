@@ -112,9 +112,8 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
   DALCEvent failure(answer.type, error);
   guarded([&] {
     endLoading(asked, error);  // the handler may not have closed the loading window
-    // Don't report an error twice.
-    const bool wasError = answer.esob.has(EsConstants::ACTION_ERROR);
-    if (!wasError) deliver(asked, failure);
+    const bool wasReported = answer.esob.has(EsConstants::ACTION_ERROR);
+    if (!wasReported) deliver(asked, failure);
   });
 }
 

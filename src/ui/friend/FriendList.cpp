@@ -43,6 +43,15 @@ class FriendListRequestTile : public GameSprite {
   }
 };
 
+// Returns the player's friends by name, first those who are online.
+std::vector<Ref<FriendData>> sortedFriends() {
+  std::vector<Ref<FriendData>> friends = player().friends();
+  std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
+    return std::pair(each->offline(), std::string_view(each->name()));
+  });
+  return friends;
+}
+
 }  // namespace
 
 FriendList::FriendList(double width, double height, int columns, Pick pick)
@@ -73,10 +82,7 @@ void FriendList::update() {
   // Wait until the mouse button is released. Otherwise the click would be lost.
   if (stage() && stage()->pointerPressed()) return invalidate();
 
-  std::vector<Ref<FriendData>> friends = player().friends();
-  std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
-    return std::pair(each->offline(), std::string_view(each->name()));
-  });
+  const std::vector<Ref<FriendData>> friends = sortedFriends();
 
   // The tile for new requests comes first. renew() uses the ids to notice whether the tiles have
   // moved, so it also gets an entry for that tile, with the id 0.
