@@ -10,4 +10,8 @@ class Preloader : public Sprite {
   explicit Preloader(Stage& stage);
   // Shows the splash, and calls `load` once it is visible.
   static void show(Stage& stage, std::function<void()> load);
+
+ private:
+  // Scales the splash down if the window is small.
+  void centerOn(const Stage& stage);
 };
