@@ -151,8 +151,8 @@ bool Droskans::DISCONNECTED() { return root()->disconnected; }
 void Droskans::setDisconnected(bool disconnected) { root()->disconnected = disconnected; }
 
 bool Droskans::ACTIVE() {
-  const bool hasStarted = STAGE();
-  return !hasStarted || STAGE()->active();
+  if (!STAGE()) return true;  // the game hasn't started yet
+  return STAGE()->active();
 }
 
 SaveState& Droskans::SAVE_STATE() {

@@ -112,9 +112,11 @@ Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<
 }
 
 void Project::created() {
+  // The background is no longer needed once the main screen has covered it.
   Droskans::CONTAINER()->on(event::transitionEnd, this, [this] {
     if (menuScreen_) Util::removeObject(std::exchange(loginBackground_, nullptr));
   });
+
   if (startsWithTitle_) {
     // Wait until the title screen has faded in over the splash.
     Loop::later(0.5, this, [this] { showLoginBackground(); });
@@ -219,12 +221,13 @@ void Project::parseData(const ServerObject& answer) {
 
 void Project::build(const ServerObject& data) {
   try {
-    const std::string tag = VariableBook::loadingTag();
+    const std::string oldTag = VariableBook::loadingTag();
     Catalogues::build(data);
-    if (VariableBook::loadingTag() == tag)
-      Util::runGarbageCollection();
+    const bool hasNewContent = VariableBook::loadingTag() != oldTag;
+    if (hasNewContent)
+      AssetLoader::clearCache();
     else
-      AssetLoader::clearCache();  // the host has new content
+      Util::runGarbageCollection();
   } catch (const std::exception& error) {
     // Don't start with incomplete data, because players would think that they have lost their pets.
     Droskans::ERROR_HANDLER().trackError(error);
@@ -323,6 +326,7 @@ bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
   }
 }
 
+// Opens the main screen for a player who has just logged in.
 void Project::setCharacter(const Ref<Character>& character) {
   DialogBook::clearShownDialogs();
   character_ = character;
