@@ -111,7 +111,7 @@ void GameCenter::signIn(bool force) {
   GamesService& games = service();
   const bool wanted = force || Droskans::SAVE_STATE().gcLoggedIn();
   if (!wanted || !isSupported()) {
-    games.finishSignIn(false);
+    games.finishSignIn(false);  // callers may be waiting for LOGGED_IN
     return;
   }
 
@@ -119,6 +119,7 @@ void GameCenter::signIn(bool force) {
   const double seconds = force ? FORCED_TIMEOUT : AUTOMATIC_TIMEOUT;
   games.timeout = Timer::once(1000 * seconds, &games, [&games] { games.finishSignIn(false); });
 
+  // An answer that arrives after the time limit still counts.
   bridge().once(DroskansNativeEvent::GCLOGIN, &games, &GamesService::onSignIn);
   bridge().gameCenterSignin();
 }

@@ -42,8 +42,9 @@ class GameCenter {
   // True if the last sign-in has finished, even if it failed.
   static bool connected();
 
-  // Signs the player in, and then dispatches LOGGED_IN. If `force` is false, only signs in players
-  // who were signed in last time.
+  // Signs the player in. If `force` is false, only signs in players who were signed in last time.
+  // Always dispatches LOGGED_IN at the end, even after a failure. This can happen before the
+  // function returns, so add listeners first.
   static void signIn(bool force);
   static void signOut();
 
