@@ -1,6 +1,7 @@
 #include "model/lang/Descriptions.h"
 
 #include <functional>
+#include <vector>
 
 #include "model/character/Character.h"
 #include "model/pet/PetData.h"
@@ -59,10 +60,8 @@ int shareOfStat(const PetData* pet, int stat, int percent) {
   return pet->getStatMult(stat, percent, player ? player->petCollection() : nullptr);
 }
 
-}  // namespace
-
-std::string parseString(std::string text, const PetData* pet, Ground ground) {
-  const Palette palette = ground == Ground::dark ? onDark : onLight;
+// Returns the tags of descriptions, in the order in which they are replaced.
+std::vector<Markup> allMarkup(const PetData* pet, const Palette& palette) {
   const auto highlight = [=](const std::string& content) {
     return colored(content, palette.green);
   };
@@ -76,10 +75,18 @@ std::string parseString(std::string text, const PetData* pet, Ground ground) {
     const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
     return type ? colored(type->name(), palette.yellow) : link;
   };
+  return {{"^", "^", highlight},
+          {"*attack*", "*attack*", attack},
+          {"*magic*", "*magic*", magic},
+          {"[", "]", petType}};
+}
 
+}  // namespace
+
+std::string parseString(std::string text, const PetData* pet, Ground ground) {
+  const Palette& palette = ground == Ground::dark ? onDark : onLight;
   int replacementsLeft = 500;  // avoids endless loops
-  for (const Markup& markup : {Markup{"^", "^", highlight}, Markup{"*attack*", "*attack*", attack},
-                               Markup{"*magic*", "*magic*", magic}, Markup{"[", "]", petType}}) {
+  for (const Markup& markup : allMarkup(pet, palette)) {
     const bool finished = expandTags(text, markup, replacementsLeft);
     if (!finished) return text;
   }
