@@ -29,14 +29,23 @@ std::string AdjustActions::getZoneNodeAdjustActions(int zone, int node) {
 void AdjustController::init() {
   started = Device::current().attribution;
   if (!started) return;
-  started->start(AppInfo::deviceSetting("adjustToken"), AppInfo::live() ? "production" : "sandbox",
-                 AppInfo::live() ? "info" : "verbose");
+
+  const std::string token = AppInfo::deviceSetting("adjustToken");
+  if (AppInfo::live())
+    started->start(token, "production", "info");
+  else
+    started->start(token, "sandbox", "verbose");
 }
 
 void AdjustController::trackEvent(const std::string& token) {
-  if (!started || token.empty() || Droskans::SAVE_STATE().load(SAVE_PREFIX + token, false)) return;
+  if (!started || token.empty()) return;
+
+  const std::string key = SAVE_PREFIX + token;
+  const bool wasTracked = Droskans::SAVE_STATE().load(key, false);
+  if (wasTracked) return;
+
   started->trackEvent(token);
-  Droskans::SAVE_STATE().save(SAVE_PREFIX + token, true);
+  Droskans::SAVE_STATE().save(key, true);
 }
 
 void AdjustController::trackRevenue(double dollars) {

@@ -14,7 +14,8 @@ void Advertising::getID() {
 }
 
 void Advertising::answer(const std::string& json) {
-  endBonds();
+  endBonds();  // a late answer or the time limit would dispatch the event again
+
   const UntrustedJson data = UntrustedJson::parse(json);
   CharacterEvent event(CharacterEvent::ADVERTISING);
   event.id = data["id"].text();

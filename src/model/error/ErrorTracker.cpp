@@ -35,8 +35,11 @@ std::string truncate(const std::string& text) {
   int units = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const auto byte = static_cast<unsigned char>(text[i]);
-    if ((byte & 0xC0) == 0x80) continue;
-    units += byte >= 0xF0 ? 2 : 1;
+    const bool isInsideCharacter = (byte & 0xC0) == 0x80;
+    if (isInsideCharacter) continue;
+
+    const bool startsFourBytes = byte >= 0xF0;  // for example an emoji, which has two code units
+    units += startsFourBytes ? 2 : 1;
     if (units > maxCharacters) return text.substr(0, i);
   }
   return text;

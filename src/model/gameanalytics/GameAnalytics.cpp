@@ -121,8 +121,8 @@ void GameAnalytics::trackEventDaily(std::string_view category, std::string_view 
   const std::string key = SAVE_TIME_PREFIX + std::string(id);
   const double lastTime = toReal(Droskans::SAVE_STATE().loadString(key));
   const double now = Loop::wallClock();
-  const bool trackedToday = lastTime != 0 && now < lastTime + DAY;
-  if (trackedToday) return;
+  const bool isTooSoon = lastTime != 0 && now < lastTime + DAY;
+  if (isTooSoon) return;
 
   trackEvent(category, id, data);
   Droskans::SAVE_STATE().save(key, std::to_string(toInt64(now)));

@@ -25,7 +25,10 @@ double toReal(const Value& value) {
 
 bool toBoolean(const Value& value) {
   if (value.is_string()) return !value.get_ref<const std::string&>().empty();
-  return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
+  if (value.is_structured()) return true;
+
+  const double number = toReal(value);
+  return number != 0 && !std::isnan(number);
 }
 
 // Returns the name under which data for the current content host is stored. All names of this
