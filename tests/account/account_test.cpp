@@ -144,12 +144,14 @@ TEST_F(Account, NewPlayerMustChooseValidName) {
   EXPECT_EQ(player().name(), "Haley") << "the field should ignore spaces and punctuation";
 }
 
+// On this platform, new players only choose a name, because the platform already knows them.
 TEST_F(Account, NameWindowCannotBeClosed) {
-  play({"restart platform=7 userID=nobody7", "until playBtn", "wait 1500", "click playBtn",
-        "until RevampedCharacterCustomizeWindow", "wait 800"});
+  game.restart({{"platform", std::to_string(AppInfo::PLATFORM_STEAM)}, {"userID", "nobody7"}});
+  play({"until playBtn", "wait 1500", "click playBtn"});
+  play({"until RevampedCharacterCustomizeWindow", "wait 800"});
   game.gone("RevampedCharacterCustomizeWindow/closeBtn");
 
-  game.key("F1");  // the back key, which exists on this platform
+  game.key("F1");  // the back key
   game.wait(1500);
 
   game.expect("RevampedCharacterCustomizeWindow");
@@ -193,6 +195,7 @@ TEST_F(LoggedIn, RenamingRejectsUnsuitableNames) {
 }
 
 TEST_F(Account, OnlyFirstRenamingIsCheap) {
+  // The cheapest price comes first, wherever it is in the file.
   game.server().data.put("ServiceBook.xml", R"(<x><services>
       <service id="1" name="b" type="name_change" costCredits="70"/>
       <service id="2" name="a" type="name_change" costCredits="30"/></services></x>)");
@@ -299,9 +302,18 @@ TEST_F(Account, LogOutForgetsLogIn) {
   EXPECT_EQ(saved.password(), "");
   EXPECT_EQ(saved.replyAddress(), "");
   EXPECT_EQ(saved.userName(), "");
+}
 
-  saved.setPassword("pets");  // as if a locked keyring had kept the old password
-  EXPECT_EQ(make<CharacterLoginWindow>()->child<TextField>("passwordTxt").text(), "");
+// It may be the password of a previous player, if the keyring was locked when they logged out.
+TEST_F(Account, LoginFormIgnoresPasswordWithoutEmail) {
+  game.until("playBtn");
+  ASSERT_EQ(Droskans::SAVE_STATE().email(), "");
+  Droskans::SAVE_STATE().setPassword("pets");
+
+  game.click("playBtn");
+  game.until("CharacterLoginWindow");
+
+  EXPECT_EQ(text("CharacterLoginWindow/passwordTxt"), "");
 }
 
 TEST_F(Account, NextPlayerKeepsSettingsOfDeviceButNotAge) {

@@ -11,7 +11,7 @@
 namespace {
 
 // Lengthens all names in the data files to 30 letters, and makes all descriptions twice as long as
-// the longest one. The command `check` fails if a text is cut off.
+// the longest one.
 class LongTexts : public PlayTest {
  protected:
   LongTexts() {
@@ -26,6 +26,11 @@ class LongTexts : public PlayTest {
     lengthen("PetCollectionBook.xml", "desc", 100);
     lengthen("PvPEventBook.xml", "desc", 130);
     lengthen("DailyDungeonEventBook.xml", "desc", 130);
+  }
+
+  void expectTextsToFit() {
+    game.wait(600);
+    game.check();  // fails if a text is cut off
   }
 
   void lengthen(const std::string& file, const std::string& attribute, std::size_t length) {
@@ -45,31 +50,45 @@ class LongTexts : public PlayTest {
 };
 
 TEST_F(LongTexts, FitInEventsAndQuests) {
-  play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn"});
+  game.login("veteran");
 
-  play({"click HomePageTaskBar", "wait 600", "check"});
-  play({"click \"Achievements\"", "wait 600", "check"});
+  game.click("eventsBtn");
+  expectTextsToFit();
+  game.click("backBtn");
+
+  game.click("HomePageTaskBar");
+  expectTextsToFit();
+  game.click("\"Achievements\"");
+  expectTextsToFit();
   game.click("RevampedQuestWindow/closeBtn");
 
   push(JobDALC::JOB_SLIDEOUT, {{EsConstants::JOB_ID, 1}});
-  play({"expect QuestCompleteSlideOut", "wait 600", "check"});
+  game.expect("QuestCompleteSlideOut");
+  expectTextsToFit();
 }
 
 TEST_F(LongTexts, FitInPetWindows) {
-  play({"login veteran", "click Heroes", "click bonusBtn", "wait 600", "check"});
+  play({"login veteran", "click Heroes"});
+
+  game.click("bonusBtn");
+  expectTextsToFit();
   game.click("PetCollectionWindow/closeBtn");
 
-  play({"scroll DroskansPopupPanel DroskTile\"Orchidra\"", "click DroskTile\"Orchidra\"",
-        "wait 600", "check"});
+  game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
+  game.click("DroskTile\"Orchidra\"");
+  expectTextsToFit();
 
-  play({"double SkillAbilityTile#1", "expect SkillBubble", "wait 600", "check"});
+  play({"double SkillAbilityTile#1", "expect SkillBubble"});
+  expectTextsToFit();
   game.click(Point{5, 240});  // beside the bubble, which closes it
 
-  play({"click PetInfoWindow/skillsBtn", "wait 600", "check"});
+  game.click("PetInfoWindow/skillsBtn");
+  expectTextsToFit();
 }
 
 TEST_F(LongTexts, FitInBattles) {
-  play({"login veteran", "server fight veteran 1 0 2", "until ability0", "wait 1000", "check"});
+  play({"login veteran", "server fight veteran 1 0 2", "until ability0"});
+  expectTextsToFit();
   game.click("ability0");
 
   // Wait until an enemy says the name of its skill. Enemies stand at the right edge of the screen.

@@ -279,6 +279,7 @@ TEST_F(Pushes, WithMissingFieldsBreakNothing) {
     EXPECT_TRUE(message.hasArrived()) << message;
   }
 
+  // Close the windows that some messages have opened, and go on playing.
   while (DialogManager::getLastDialog()) {
     DialogManager::clearDialogs();
     game.wait(100);
@@ -453,6 +454,7 @@ TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
 }
 
 TEST_F(Ticker, DoesNotCoverReadableText) {
+  // Each of these ways starts on the previous screen.
   const std::vector<std::string> waysToNextScreen[] = {
       {},
       {"click shopBtn"},
@@ -499,9 +501,13 @@ TEST_F(JoinedGuild, AnnouncesNewRank) {
   game.until("GameNotification", "Your League rank is now");
 }
 
+// The new announcement has the date at which the player read the old one.
 TEST_F(JoinedGuild, MarksNewAnnouncementAsUnread) {
   Json message = guildMessage();
-  message[GUILD_DATAOBJ][GUILD_ANNOUNCEMENTS] = "Raid at dusk";
+  Json& guild = message[GUILD_DATAOBJ];
+  guild[GUILD_ANNOUNCEMENTS] = "Raid at dusk";
+  message[GUILD_PLAYER_OBJ][GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE] =
+      guild[GUILD_ANNOUNCEMENTS_POST_DATE];
 
   push(GuildDALC::GUILD_CHANGE, message);
 

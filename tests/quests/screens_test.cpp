@@ -147,13 +147,13 @@ TEST_F(GoNow, OpensBundleInAnyOrderOfTabs) {
 
 // While the page changes, there must always be something behind the closing windows.
 TEST_F(GoNow, ScreenIsNotBlackDuringTransitionToMap) {
-  constexpr unsigned opaqueBlack = 0xFF000000;
+  constexpr unsigned black = 0;
   play({"login veteran", "click HomePageQuestButton/JobNPCTile#1"});
 
   play({"click gotoButton", "wait 500"});
 
-  const unsigned sky = game.screenshot()->at(250, 70);
-  EXPECT_NE(sky | opaqueBlack, opaqueBlack);
+  const unsigned sky = game.screenshot()->at(250, 70) & 0xFFFFFF;  // without its opacity
+  EXPECT_NE(sky, black);
 }
 
 TEST_F(Quests, BadgeStaysWithinItsTab) {
@@ -482,8 +482,10 @@ TEST_F(Quests, ButtonShowsAtMostFiveNewOnes) {
   EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14);  // the player has seen the first
 }
 
+// Otherwise, players wouldn't notice that they can scroll the list.
 TEST_F(Quests, FifthIsPartlyVisibleInList) {
-  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({31, 16, 17, 21, 22}));
+  const Json fiveQuests = newJobs({31, 16, 17, 21, 22});
+  setValue("veteran", CHARACTER_JOBS_ACTIVE, fiveQuests);
   game.login("veteran");
 
   openQuests();

@@ -19,7 +19,7 @@ namespace {
 
 std::string layoutOf(int type) { return "type" + std::to_string(type); }
 
-// The form contains -1 instead of an id that is 0, which means that there is none.
+// Returns the id, or "-1" if there is none.
 std::string idOrNone(int id) { return id == 0 ? "-1" : std::to_string(id); }
 
 }  // namespace
