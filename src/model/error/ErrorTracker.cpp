@@ -110,6 +110,13 @@ void keepCrash(int signal, siginfo_t* info, void*) {
   if (wasSent) raise(signal);
 }
 
+// Gives signal handlers a stack of their own. The normal stack may be full after endless recursion.
+void reserveStackForSignals() {
+  static char stack[1 << 16];
+  const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
+  sigaltstack(&ownStack, nullptr);
+}
+
 // Returns the content of a text file, or an empty string if it can't be read.
 std::string contentOf(const std::string& file) {
   std::ifstream input(file);
@@ -160,10 +167,7 @@ void ErrorTracker::start() {
 }
 
 void ErrorTracker::keepCrashes() {
-  // Give the handler a stack of its own. The normal stack may be full after endless recursion.
-  static char stack[1 << 16];
-  const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
-  sigaltstack(&ownStack, nullptr);
+  reserveStackForSignals();
 
   crashFile = Files::storage("crash");
   version = AppInfo::getVersion();
