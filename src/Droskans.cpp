@@ -172,6 +172,7 @@ void Droskans::enterStage(const Ref<Stage>& stage) {
   stage->add(root()->container);
   Loop::setFrameRate(30);
   updateBounds();
+
   // Register this listener first, so that all other listeners see the new bounds.
   stage->on(event::resize, root(), [] {
     if (root()->settleTimer) root()->settleTimer->restart();

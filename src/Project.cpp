@@ -310,12 +310,14 @@ void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
 }
 
 bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
-  if (character_) PlayerSession::end();
+  if (character_) PlayerSession::end();  // clears the data about the previous player
+
   try {
     const Ref<Character> character = Character::fromEsObject(answer);
-    constexpr std::string_view missed = EsConstants::CHARACTER_HAS_MISSED_MESSAGES;
-    ChatNotificationManager::missedMessages =
-        answer.has(missed) ? answer.getIntegers(missed) : std::vector<int>();
+    std::vector<int> missedMessages;
+    if (answer.has(EsConstants::CHARACTER_HAS_MISSED_MESSAGES))
+      missedMessages = answer.getIntegers(EsConstants::CHARACTER_HAS_MISSED_MESSAGES);
+    ChatNotificationManager::missedMessages = missedMessages;
 
     setCharacter(character);
     return true;
@@ -367,7 +369,7 @@ void Project::openMenu() {
 void Project::clear() {
   const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr);
   if (menu) {
-    menu->off(event::close, this);
+    menu->off(event::close, this);  // this isn't a log-out, so don't call onMenuClosed()
     menu->remove();
   }
   Util::removeObject(std::exchange(notification_, nullptr));
