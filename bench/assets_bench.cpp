@@ -17,48 +17,67 @@
 
 namespace {
 
-constexpr int width = 1920, height = 1080, pets = 12;
+constexpr int width = 1920, height = 1080;
+constexpr int pets = 12, petsInRow = 6;
 constexpr char drawn[] = "build/drawings/zembo_assets/swfs/pets";
 constexpr char packed[] = "localserver/content/zembo_assets/spine/pets";
 
-std::vector<std::string> content(const char* folder) {
+// Returns the contents of all files with pets in this folder.
+std::vector<std::string> readPets(const char* folder) {
   std::vector<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::directory_iterator(Files::project(folder)))
-    if (entry.is_regular_file() && !entry.path().stem().string().starts_with("death_"))
-      files.push_back(entry.path());
+  for (const auto& entry : std::filesystem::directory_iterator(Files::project(folder))) {
+    // The folder also contains the spirits that appear when a pet faints.
+    const bool isSpirit = entry.path().stem().string().starts_with("death_");
+    if (entry.is_regular_file() && !isSpirit) files.push_back(entry.path());
+  }
   std::ranges::sort(files);
-  std::vector<std::string> found;
-  for (const auto& file : files) found.push_back(Files::read(file));
-  return found;
+
+  std::vector<std::string> contents;
+  for (const auto& file : files) contents.push_back(Files::read(file));
+  return contents;
+}
+
+// Places the pets in rows that fill the stage.
+void addPets(Stage& stage, const char* folder,
+             Ref<DisplayObject> (*create)(const std::string& file)) {
+  const std::vector<std::string> files = readPets(folder);
+  for (int i = 0; i < pets; ++i) {
+    const int column = i % petsInRow, row = i / petsInRow;
+    const auto pet = create(files[i % files.size()]);
+    pet->setPosition(150 + column * 320, 500 + row * 400);
+    pet->setScale(1.1);
+    stage.add(pet);
+  }
+}
+
+// Shows the next frame. Returns the milliseconds that passed before the first call to OpenGL.
+double showFrame(Stage& stage) {
+  Painter& painter = Painter::shared();
+  const double start = milliseconds();
+  Loop::step(FRAME);
+  painter.beginScreen(width, height);
+  stage.paint(painter);
+  const double ownTime = milliseconds() - start;
+
+  painter.endScreen();
+  glFinish();
+  return ownTime;
 }
 
 void battle(benchmark::State& state, const char* folder,
-            Ref<DisplayObject> (*read)(const std::string& file)) {
+            Ref<DisplayObject> (*create)(const std::string& file)) {
   const auto stage = make<Stage>(width, height);
   const auto window = make<Window>(stage, "bench", Window::Mode::hidden);
-  stage->add(make<Bitmap>(make<Pixels>(width, height)));
-  const auto files = content(folder);
-  for (int i = 0; i < pets; ++i) {
-    const auto pet = read(files[i % files.size()]);
-    pet->setPosition(150 + i % 6 * 320, 500 + i / 6 * 400);
-    pet->setScale(1.1);
-    stage->add(pet);
-  }
-  Painter& painter = Painter::shared();
-  std::vector<double> times;
-  const auto show = [&] {
-    const double start = milliseconds();
-    Loop::step(FRAME);
-    painter.beginScreen(width, height);
-    stage->paint(painter);
-    times.push_back(milliseconds() - start);
-    painter.endScreen();
-    glFinish();
-  };
-  for (int i = 0; i < 60; ++i) show();  // draws everything once
-  times.clear();
-  for (auto _ : state) show();
-  state.counters["own_ms"] = median(times);
+  const auto background = make<Bitmap>(make<Pixels>(width, height));
+  stage->add(background);
+  addPets(*stage, folder, create);
+
+  // The first frames take longer, because they create the textures.
+  for (int i = 0; i < 60; ++i) showFrame(*stage);
+
+  std::vector<double> ownTimes;
+  for (auto _ : state) ownTimes.push_back(showFrame(*stage));
+  state.counters["own_ms"] = median(ownTimes);
 }
 
 BENCHMARK_CAPTURE(battle, clips, drawn, [](const std::string& file) -> Ref<DisplayObject> {

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "bench/Measures.h"
+#include "es/EsConstants.h"
 #include "runtime/core/Census.h"
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
@@ -20,10 +21,41 @@ int countObjects() {
   return watchedObjects();
 }
 
-void startBattle(Driver& game, const std::string& node) {
-  game.account("veteran").state()["cha21"] = 60;  // energy
-  if (const std::string answer = game.server().control("fight veteran " + node); answer != "ok")
-    throw std::runtime_error(answer);
+struct Node {
+  int isle, difficulty, id;
+};
+
+void startBattle(Driver& game, const Node& node) {
+  game.account("veteran").state()[EsConstants::CHARACTER_ENERGY] = 60;
+  const std::string command = "fight veteran " + std::to_string(node.isle) + " " +
+                              std::to_string(node.difficulty) + " " + std::to_string(node.id);
+  const std::string answer = game.server().control(command);
+  if (answer != "ok") throw std::runtime_error(answer);
+}
+
+// The times of several frames, in milliseconds.
+struct FrameTimes {
+  std::vector<double> own;    // CPU time of the game's thread
+  std::vector<double> total;  // includes waiting for the graphics card
+};
+
+void showFrame(FrameTimes& times) {
+  const double start = milliseconds();
+  const double ownStart = threadMilliseconds();
+  Loop::step(FRAME);
+  Window::current()->refresh();
+  times.own.push_back(threadMilliseconds() - ownStart);
+  glFinish();
+  times.total.push_back(milliseconds() - start);
+}
+
+double largest(const std::vector<double>& times) {
+  return times.empty() ? 0 : std::ranges::max(times);
+}
+
+void startAutoPlay(Driver& game, int clicksOnSpeed) {
+  for (int i = 0; i < clicksOnSpeed; ++i) game.click(game.find("battleSpeedBtn").toGlobal({}));
+  game.click(game.find("autoPlayBtn").toGlobal({}));
 }
 
 // Measures every frame of a battle at 1280 x 768. The "own" times are the CPU time of the game's
@@ -35,30 +67,22 @@ void battleFrames(benchmark::State& state) {
     Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
     game.login("veteran");
     comeToRest(game);
-    startBattle(game, "3 1 9");
-    std::vector<double> own;
-    double slowest = 0, slowestOfWipe = 0, ownOfWipe = 0;
+    startBattle(game, {.isle = 3, .difficulty = 1, .id = 9});
+
+    FrameTimes wipe;  // the transition to the battle
+    FrameTimes battle;
     bool started = false;
     while (!game.has("RevampedVictoryWindow") && !game.has("BattleRevivePopup")) {
       const bool wiping = game.has("TransitionScreen") || !game.has("BattleScreen");
-      if (!wiping && !std::exchange(started, true)) {
-        for (int i = 0; i < state.range(); ++i)
-          game.click(game.find("battleSpeedBtn").toGlobal({}));
-        game.click(game.find("autoPlayBtn").toGlobal({}));
+      if (!wiping && !started) {
+        startAutoPlay(game, state.range());
+        started = true;
       }
-      game.wait(0);
-      const double start = milliseconds();
-      const double before = threadMilliseconds();
-      Loop::step(FRAME);
-      Window::current()->refresh();
-      if (const double spent = threadMilliseconds() - before; wiping)
-        ownOfWipe = std::max(ownOfWipe, spent);
-      else
-        own.push_back(spent);
-      glFinish();
-      double& worst = wiping ? slowestOfWipe : slowest;
-      worst = std::max(worst, milliseconds() - start);
+      game.wait(0);  // lets the server finish, so that its work isn't measured
+      showFrame(wiping ? wipe : battle);
     }
+
+    std::vector<double> own = battle.own;
     own.pop_back();  // the frame that opens the last window
     std::ranges::sort(own);
     state.counters["frames"] = own.size();
@@ -66,13 +90,36 @@ void battleFrames(benchmark::State& state) {
     state.counters["own_mean_ms"] = std::reduce(own.begin(), own.end()) / own.size();
     state.counters["own_99_ms"] = own[own.size() * 99 / 100];
     state.counters["own_max_ms"] = own.back();
-    state.counters["own_max_wipe_ms"] = ownOfWipe;
-    state.counters["slowest_ms"] = slowest;
-    state.counters["slowest_wipe_ms"] = slowestOfWipe;
+    state.counters["own_max_wipe_ms"] = largest(wipe.own);
+    state.counters["slowest_ms"] = largest(battle.total);
+    state.counters["slowest_wipe_ms"] = largest(wipe.total);
   }
 }
 BENCHMARK(battleFrames)->Arg(0)->Arg(2)->Iterations(1)->Unit(benchmark::kSecond);
 
+// Plays the battle automatically, and returns to the main screen.
+void playBattle(Driver& game, const Node& node) {
+  startBattle(game, node);
+  game.click("autoPlayBtn");
+  game.wait(3000);
+  Window::current()->refresh();
+
+  game.until("RevampedVictoryWindow");
+  game.wait(3000);
+  Window::current()->refresh();
+
+  // Close all other windows, because they could cover the button.
+  const DisplayObject& victory = game.find("RevampedVictoryWindow");
+  DialogManager::clearDialogs({.keep = [&](DisplayObject* window) { return window == &victory; }});
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  game.wait(5000);
+  DialogManager::clearDialogs();
+  game.wait(1000);
+}
+
+// Looks for memory leaks and hidden errors. The number of objects should be the same after 10 and
+// after 200 battles.
 void twoHundredBattles(benchmark::State& state) {
   for (auto _ : state) {
     Driver game(1280, 768);
@@ -80,21 +127,7 @@ void twoHundredBattles(benchmark::State& state) {
     game.login("veteran");
     int afterTen = 0;
     for (int battle = 1; battle <= 200; ++battle) {
-      startBattle(game, std::to_string(battle % 3 + 1) + " 0 " + std::to_string(battle % 5 + 1));
-      game.click("autoPlayBtn");
-      game.wait(3000);
-      Window::current()->refresh();
-      game.until("RevampedVictoryWindow");
-      game.wait(3000);
-      Window::current()->refresh();
-      DialogManager::clearDialogs({.keep = [&](DisplayObject* window) {
-        return window == &game.find("RevampedVictoryWindow");
-      }});
-      game.click("nextBtn");
-      game.untilGone("BattleScreen");
-      game.wait(5000);
-      DialogManager::clearDialogs();
-      game.wait(1000);
+      playBattle(game, {.isle = battle % 3 + 1, .difficulty = 0, .id = battle % 5 + 1});
       if (battle == 10) afterTen = countObjects();
     }
     state.counters["resident_MB"] = residentMegabytes();

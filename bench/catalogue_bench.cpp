@@ -23,28 +23,40 @@ std::string text(const pugi::xml_document& document) {
   return text.str();
 }
 
-// Copies the elements that match a path until there are `total` of them. The copies get new ids and
+// Changes a link such as "guard" to "guard2".
+void appendNumber(pugi::xml_attribute link, int number) {
+  link = (link.value() + std::to_string(number)).c_str();
+}
+
+// Gives a copied pet copied skills. Otherwise, all pets would share the few original skills.
+void chooseCopiedSkills(pugi::xml_node pet, int index) {
+  constexpr int petsWithSameCopies = 40, copies = 10;
+  for (const pugi::xpath_node& skill : pet.select_nodes("skills/skill/@link"))
+    appendNumber(skill.attribute(), index / petsWithSameCopies % copies);
+}
+
+// Copies the records that match a path until there are `total` of them. The copies get new ids and
 // links.
 void grow(pugi::xml_node root, const char* path, int total) {
   std::vector<pugi::xml_node> originals;
-  int id = 0;
+  int lastId = 0;
   for (const pugi::xpath_node& found : root.select_nodes(path)) {
     originals.push_back(found.node());
-    id = std::max(id, found.node().attribute("id").as_int());
+    lastId = std::max(lastId, found.node().attribute("id").as_int());
   }
-  for (int i = static_cast<int>(originals.size()); i < total; ++i) {
-    const pugi::xml_node original = originals[i % originals.size()];
+  if (originals.empty()) throw std::runtime_error(std::string("no records match ") + path);
+
+  const int originalCount = static_cast<int>(originals.size());
+  for (int i = originalCount; i < total; ++i) {
+    const pugi::xml_node original = originals[i % originalCount];
     pugi::xml_node copy = original.parent().append_copy(original);
-    if (copy.attribute("id")) copy.attribute("id") = ++id;
-    const std::string number = std::to_string(i / originals.size());
-    if (pugi::xml_attribute link = copy.attribute("link"); link)
-      link = (link.value() + number).c_str();
-    // Give the copied pets copied skills, so that all skills are used.
-    for (const pugi::xpath_node& skill : copy.select_nodes("skills/skill/@link"))
-      skill.attribute() = (skill.attribute().value() + std::to_string(i / 40 % 10)).c_str();
+    if (copy.attribute("id")) copy.attribute("id") = ++lastId;
+    if (copy.attribute("link")) appendNumber(copy.attribute("link"), i / originalCount);
+    chooseCopiedSkills(copy, i);
   }
 }
 
+// The number of records that each data file should have.
 constexpr struct {
   const char *file, *path;
   int total;
@@ -67,18 +79,34 @@ localserver::Server& server() {
   return *server;
 }
 
-ServerObject fullBatch() {
-  std::map<std::string, pugi::xml_document> files;
+using DataFiles = std::map<std::string, pugi::xml_document>;
+
+DataFiles readDataFiles() {
+  DataFiles files;
   for (const auto& file : std::filesystem::directory_iterator(server().settings.folder + "/data"))
     if (file.path().extension() == ".xml")
       files[file.path().filename()].load_file(file.path().c_str());
-  for (const auto& size : sizes) grow(files[size.file].document_element(), size.path, size.total);
+  return files;
+}
+
+std::string zoneFile(int id) { return "Zone" + std::to_string(id) + ".xml"; }
+
+// Each zone has a file of its own with its battles. The local server only has those of the first
+// three zones, so this copies them for the others.
+void addZoneFiles(DataFiles& files) {
   for (const pugi::xpath_node& zone : files["ZoneBook.xml"].select_nodes("//zone[@id > 3]")) {
     const int id = zone.node().attribute("id").as_int();
-    const std::string name = "Zone" + std::to_string(id) + ".xml";
-    zone.node().attribute("xml") = name.c_str();
-    files[name].reset(files["Zone" + std::to_string(id % 3 + 1) + ".xml"]);
+    const int original = id % 3 + 1;
+    zone.node().attribute("xml") = zoneFile(id).c_str();
+    files[zoneFile(id)].reset(files[zoneFile(original)]);
   }
+}
+
+// Returns the message with all data files of the large game.
+ServerObject fullBatch() {
+  DataFiles files = readDataFiles();
+  for (const auto& size : sizes) grow(files[size.file].document_element(), size.path, size.total);
+  addZoneFiles(files);
 
   std::vector<ServerObject> batch;
   for (const auto& [name, document] : files)
@@ -88,13 +116,17 @@ ServerObject fullBatch() {
   return ServerObject().setObjects(EsConstants::XMLS, batch);
 }
 
+// Returns the record of a player who owns every third pet of the large game.
 ServerObject fullRecord() {
-  localserver::Player& veteran = server().accounts.players.at(2);
+  constexpr std::size_t ownedPets = 500;
+  constexpr int firstNewUID = 1000;  // greater than those of the veteran's own pets
+
+  localserver::Player& veteran = *server().accounts.withLogin("veteran@local.test");
   Json record = localserver::playerRecord(server(), veteran);
   Json& pets = record.at(EsConstants::CHARACTER_PETS);
-  for (int i = 0; pets.size() < 500; ++i) {
+  for (int i = 0; pets.size() < ownedPets; ++i) {
     Json pet = pets[i];
-    pet[EsConstants::PET_UID] = 1000 + i;
+    pet[EsConstants::PET_UID] = firstNewUID + i;
     pet[EsConstants::PET_ID] = 1 + i * 3;
     pets.push_back(pet);
   }

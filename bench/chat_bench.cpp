@@ -2,6 +2,7 @@
 
 #include "bench/Measures.h"
 #include "dalcs/ChatDALC.h"
+#include "es/EsConstants.h"
 #include "localserver/Wire.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
@@ -18,6 +19,7 @@
 
 namespace {
 
+using namespace EsConstants;
 using localserver::toServerObject;
 
 void frame() {
@@ -25,35 +27,44 @@ void frame() {
   if (Droskans::STAGE()->takeChanged()) paintScreen();
 }
 
-void hearLine(int number) {
+// Receives a message of the global chat. Its length and its sender depend on its number.
+void receiveMessage(int number) {
   std::string text = "Line " + std::to_string(number);
   for (int i = 0; i < number % 7; ++i) text += " and some more words";
-  ChatDALC::parse(toServerObject(
-      {{"act0", 1}, {"cha0", 100 + number % 40}, {"cha1", "Keeper"}, {"chat0", text}}));
+  ChatDALC::parse(toServerObject({{ACTION_TYPE, ChatDALC::GLOBAL_MESSAGE.code},
+                                  {CHARACTER_ID, 100 + number % 40},
+                                  {CHARACTER_NAME, "Keeper"},
+                                  {CHAT_MESSAGE, text}}));
 }
 
+// Each iteration is a frame in which the messages of a thirtieth of a second arrive.
 void flood(benchmark::State& state) {
   Driver game(1280, 768);
   game.login("veteran");
   Droskans::SAVE_STATE().setAgeVerified(true);
   Droskans::SAVE_STATE().setChatTosVerified(true);
   game.click("Chat");
-  int lines = 0;
-  while (lines < 60) hearLine(lines++);
+  constexpr int messagesAtStart = 60;
+  int messages = 0;
+  for (; messages < messagesAtStart; ++messages) receiveMessage(messages);
   game.wait(1000);
   game.screenshot();
 
-  constexpr int firstMinute = 1800;
+  constexpr int framesPerSecond = 30, messagesPerSecond = 50;
+  constexpr int firstMinute = 60 * framesPerSecond;  // by then, the chat has reached its full size
+  constexpr double limit = 33;                       // milliseconds for a frame
   double worst = 0, memory = 0;
   int frames = 0, slow = 0;
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   for (auto _ : state) {
     const double start = threadMilliseconds();
-    for (++frames; lines < 60 + frames * 50 / 30;) hearLine(lines++);
+    ++frames;
+    const int messagesSoFar = messagesAtStart + frames * messagesPerSecond / framesPerSecond;
+    for (; messages < messagesSoFar; ++messages) receiveMessage(messages);
     frame();
     const double took = threadMilliseconds() - start;
     worst = std::max(worst, took);
-    slow += took > 33;
+    if (took > limit) ++slow;
     if (frames == firstMinute) memory = allocatedMegabytes();
   }
   state.counters["worstFrameMs"] = worst;
@@ -61,17 +72,23 @@ void flood(benchmark::State& state) {
   state.counters["grownKB"] = (allocatedMegabytes() - memory) * 1024;
 }
 
+void addFriend(int id) {
+  const bool online = id % 3 == 0;
+  player().addFriendData(
+      FriendData::fromEsObject(toServerObject({{FRIEND_CHARID, id},
+                                               {FRIEND_NAME, "Keeper" + std::to_string(id)},
+                                               {CHARACTER_PLAYER_ID, ""},
+                                               {FRIEND_LEVEL, 1},
+                                               {GUILD_ID, 0},
+                                               {FRIEND_ONLINE, online}})));
+}
+
+// Opens the window of a player with 200 friends.
 void openFriends(benchmark::State& state) {
   Driver game(1280, 768);
   game.login("veteran");
-  for (int id = 100; id < 300; ++id)
-    player().addFriendData(
-        FriendData::fromEsObject(toServerObject({{"fre0", id},
-                                                 {"fre1", "Keeper" + std::to_string(id)},
-                                                 {"cha35", ""},
-                                                 {"fre2", 1},
-                                                 {"gui0", 0},
-                                                 {"fre3", id % 3 == 0}})));
+  for (int id = 100; id < 300; ++id) addFriend(id);
+
   // Draw the home page completely first. Otherwise, its pictures would arrive in the measured
   // frame.
   Painter::shared().setFrameBudget(INFINITY);

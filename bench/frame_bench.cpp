@@ -32,14 +32,19 @@ Look look(int index, int frame, int width, int height) {
           0.9};
 }
 
+// Returns a disc with a colour gradient. Its amount of red depends on the index.
 Ref<Pixels> icon(int index) {
+  constexpr double radius = iconSize / 2.0;
   const auto pixels = make<Pixels>(iconSize, iconSize);
   for (int y = 0; y < iconSize; ++y) {
     for (int x = 0; x < iconSize; ++x) {
-      const double edge = iconSize / 2.0 - std::hypot(x - iconSize / 2.0, y - iconSize / 2.0);
-      const std::uint32_t alpha = std::clamp(edge, 0.0, 1.0) * 255;
-      pixels->at(x, y) = alpha << 24 | alpha * (index % 8) / 8 << 16 | alpha * x / iconSize << 8 |
-                         alpha * y / iconSize;
+      const double distanceToEdge = radius - std::hypot(x - radius, y - radius);
+      const std::uint32_t alpha = std::clamp(distanceToEdge, 0.0, 1.0) * 255;
+      // The colours are premultiplied by alpha.
+      const std::uint32_t red = alpha * (index % 8) / 8;
+      const std::uint32_t green = alpha * x / iconSize;
+      const std::uint32_t blue = alpha * y / iconSize;
+      pixels->at(x, y) = (alpha << 24) | (red << 16) | (green << 8) | blue;
     }
   }
   return pixels;

@@ -26,25 +26,30 @@ Player& addPlayer(Server& server) {
   });
 }
 
+// Waits until the window lists this many rows, and draws them if the benchmark's argument says so.
 void showRows(benchmark::State& state, Driver& game, const char* window, int count) {
   const std::string path = std::string(window) + "/RowList";
   const auto isComplete = [&] {
     return game.has(path) && dynamic_cast<RowList&>(game.find(path)).count() == count;
   };
   if (!game.waitFor(1000, isComplete)) state.SkipWithError("the list is not complete");
-  if (state.range(0)) game.screenshot();
+  const bool drawn = state.range(0) != 0;
+  if (drawn) game.screenshot();
 }
 
 void guildRosterOpens(benchmark::State& state) {
   Driver game;
   Server& server = game.server();
   const Guild guild = *Guild::of(server, game.account("veteran"));
-  server.change([&] { guild.state()[GUILD_HALL_LEVEL] = 10; });
+  constexpr int HIGHEST_LEVEL = 10;  // makes room for all members
+  server.change([&] { guild.state()[GUILD_HALL_LEVEL] = HIGHEST_LEVEL; });
   while (guild.size() < MEMBERS) server.change([&] { guild.admit(addPlayer(server)); });
   game.login("veteran");
+
+  constexpr int OTHER_MEMBERS = MEMBERS - 1;  // the list doesn't contain the player
   for (auto _ : state) {
     DialogManager::showDialog(make<GuildRosterWindow>());
-    showRows(state, game, "GuildRosterWindow", MEMBERS - 1);
+    showRows(state, game, "GuildRosterWindow", OTHER_MEMBERS);
     DialogManager::clearDialogs();
   }
 }

@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/Measures.h"
+#include "dalcs/GuildRaidDALC.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
-#include "tools/Script.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
@@ -34,13 +34,21 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
 
 // Starts raids, so that every boss is animated and one countdown is running.
 void wakeBosses(Driver& game) {
-  for (const char* line : {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
-                           "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",
-                           "as Petra ask 20 0 {\"guz02\": 4}"})
-    Script(game).run(line);
+  const auto summon = [&](int raid) {
+    game.as("Petra").ask(GuildRaidDALC::RAID_SUMMON, {{EsConstants::GUILD_ZONE_RAID_ID, raid}});
+    game.wait(50);  // the game receives the change
+  };
+  summon(1);
+  game.server().control("strike Petra 1 600");
+  summon(3);
+  game.server().control("strike Petra 3 900");
+  summon(4);
 }
 
-void show(benchmark::State& state, View view, bool firstTime) {
+enum Visit { FIRST_VISIT, LATER_VISIT };
+
+// Measures the time until the view is complete, including a wait of 200 ms of game time.
+void show(benchmark::State& state, View view, Visit visit) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   game.login("veteran");
@@ -51,7 +59,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
     comeToRest(game);
   };
   goBack();
-  if (!firstTime) {
+  if (visit == LATER_VISIT) {
     view.show(menu);
     comeToRest(game);
     goBack();
@@ -66,6 +74,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
   }
 }
 
+// Measures frames of a page on which the player does nothing.
 void atRest(benchmark::State& state, int page) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
@@ -76,7 +85,7 @@ void atRest(benchmark::State& state, int page) {
   for (auto _ : state) {
     frame();
     state.PauseTiming();
-    game.screenshot();
+    game.screenshot();  // waits until the graphics driver has drawn the frame
     state.ResumeTiming();
   }
 }
@@ -84,18 +93,18 @@ void atRest(benchmark::State& state, int page) {
 #define HUB_BENCHMARK(runs, ...) \
   BENCHMARK_CAPTURE(__VA_ARGS__)->Iterations(runs)->Unit(benchmark::kMillisecond)
 
-HUB_BENCHMARK(1, show, hubStoryFirst, story, true);
-HUB_BENCHMARK(1, show, hubShopFirst, shop, true);
-HUB_BENCHMARK(1, show, hubGuildFirst, guild, true);
-HUB_BENCHMARK(1, show, hubEventsFirst, events, true);
-HUB_BENCHMARK(1, show, hubZoneWindowFirst, zoneWindow, true);
-HUB_BENCHMARK(1, show, hubGuildZoneFirst, guildZone, true);
-HUB_BENCHMARK(20, show, hubStoryAgain, story, false);
-HUB_BENCHMARK(20, show, hubShopAgain, shop, false);
-HUB_BENCHMARK(20, show, hubGuildAgain, guild, false);
-HUB_BENCHMARK(20, show, hubEventsAgain, events, false);
-HUB_BENCHMARK(20, show, hubHomeAgain, home, false);
-HUB_BENCHMARK(20, show, hubZoneWindowAgain, zoneWindow, false);
+HUB_BENCHMARK(1, show, hubStoryFirst, story, FIRST_VISIT);
+HUB_BENCHMARK(1, show, hubShopFirst, shop, FIRST_VISIT);
+HUB_BENCHMARK(1, show, hubGuildFirst, guild, FIRST_VISIT);
+HUB_BENCHMARK(1, show, hubEventsFirst, events, FIRST_VISIT);
+HUB_BENCHMARK(1, show, hubZoneWindowFirst, zoneWindow, FIRST_VISIT);
+HUB_BENCHMARK(1, show, hubGuildZoneFirst, guildZone, FIRST_VISIT);
+HUB_BENCHMARK(20, show, hubStoryAgain, story, LATER_VISIT);
+HUB_BENCHMARK(20, show, hubShopAgain, shop, LATER_VISIT);
+HUB_BENCHMARK(20, show, hubGuildAgain, guild, LATER_VISIT);
+HUB_BENCHMARK(20, show, hubEventsAgain, events, LATER_VISIT);
+HUB_BENCHMARK(20, show, hubHomeAgain, home, LATER_VISIT);
+HUB_BENCHMARK(20, show, hubZoneWindowAgain, zoneWindow, LATER_VISIT);
 HUB_BENCHMARK(100, atRest, hubHome, Page::PAGE_HOME);
 HUB_BENCHMARK(100, atRest, hubStory, Page::PAGE_QUEST);
 HUB_BENCHMARK(100, atRest, hubGuild, Page::PAGE_GUILD);

@@ -58,7 +58,8 @@ void itemsFilterOrSort(benchmark::State& state, Create create, int choices) {
   }
 }
 
-// Scrolls to a new row in every frame.
+// Scrolls to a new row in every frame. The numbers of iterations below are less than the numbers of
+// rows, so that the list never reaches its end.
 void itemsScroll(benchmark::State& state, Create create) {
   Hoard hoard;
   hoard.open(create);

@@ -1,18 +1,29 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/Measures.h"
+#include "localserver/game/Mail.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/mail/MailWindow.h"
+
+// Sends 200 letters, each with nine gold coins.
+static void fillInbox(localserver::Server& server) {
+  const localserver::Letter letter{.sender = "The Oracle",
+                                   .subject = "Greetings",
+                                   .text = "All is well.",
+                                   .items = {{localserver::CURRENCY, localserver::GOLD, 9}}};
+  const localserver::Player& veteran = *server.accounts.withLogin("veteran@local.test");
+  server.change([&] {
+    for (int i = 0; i < 200; ++i) localserver::sendMail(server, veteran, letter);
+  });
+}
 
 // An inbox of 200 messages at 1280 x 768 should open within 50 ms. The time includes the server's
 // answer, but not the work of the graphics driver.
 static void inboxOf200(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
-  for (int i = 0; i < 200; ++i)
-    game.server().control(
-        R"(mail veteran {"mes14": 1, "ite4": [{"ite1": 1, "ite2": 3, "ite3": 9}]})");
+  fillInbox(game.server());
   game.login("veteran");
   comeToRest(game);
   for (auto _ : state) {

@@ -3,25 +3,36 @@
 #include "dalcs/GameDALC.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/MessageSocket.h"
+#include "runtime/net/Protocol.h"
 
 namespace {
+
+using namespace EsConstants;
 
 // Returns the record of a player with 500 pets and 2,000 items.
 ServerObject::Bytes record() {
   std::vector<ServerObject> pets, items;
   for (int i = 0; i < 500; ++i) {
     ServerObject pet;
-    for (const char* key : {"pet0", "pet1", "pet2", "pet8", "pet9", "pet11", "pet12", "pet13",
-                            "pet14", "pet15", "pet16", "pet17", "pet25"})
-      pet.setInteger(key, i * 37);
-    pet.setInteger("pet3", i).setString("pet4", "").setIntegers("pet5", {1, 2, 3});
-    pets.push_back(pet.setIntegers("pet23", {i, 0, 0, 0, 0, 0, 0}));
+    for (const auto key : {PET_ID, PET_LEVEL, PET_EXP, PET_SKIN, PET_RANK, PET_ATTACK_BONUS,
+                           PET_MAGIC_BONUS, PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS,
+                           PET_LUCK_BONUS, PET_FUSION, PET_TRAINING})
+      pet.setInteger(key, i * 37);  // values of different lengths
+    pet.setInteger(PET_UID, i)
+        .setString(PET_NAME, "")
+        .setIntegers(PET_SKILL_SLOTS, {1, 2, 3})
+        .setIntegers(PET_EQUIPMENT_UIDS, {i, 0, 0, 0, 0, 0, 0});
+    pets.push_back(pet);
   }
   for (int i = 0; i < 2000; ++i)
     items.push_back(
-        ServerObject().setInteger("ite1", i).setInteger("ite2", 4).setInteger("ite3", 9));
+        ServerObject().setInteger(ITEM_ID, i).setInteger(ITEM_TYPE, 4).setInteger(ITEM_QTY, 9));
+
   ServerObject::Bytes bytes;
-  ServerObject().setObjects("cha12", pets).setObjects("cha19", items).write(bytes);
+  ServerObject()
+      .setObjects(CHARACTER_PETS, pets)
+      .setObjects(CHARACTER_INVENTORY_ITEMS, items)
+      .write(bytes);
   return bytes;
 }
 
@@ -32,21 +43,33 @@ void readRecord(benchmark::State& state) {
 }
 BENCHMARK(readRecord)->Unit(benchmark::kMillisecond);
 
+// Returns a message as the server sends it, with the text "Hello".
+ServerObject greeting() {
+  return ServerObject()
+      .setInteger(Protocol::OPERATION, Protocol::PLUGIN)
+      .setString(Protocol::PLUGIN_NAME, "ServerPlugin")
+      .setObject(Protocol::DATA, ServerObject()
+                                     .setInteger(CHARACTER_ID, 1)
+                                     .setString(NOTIFICATION_DATA, "Hello")
+                                     .setInteger(ACTION_TYPE, GameDALC::NOTIFICATION.code)
+                                     .setInteger(DALC_ID, ServerPlugin::GAME_DALC));
+}
+
+void handleMessage(const ServerObject& message) {
+  GameDALC::parse(message.getObject(Protocol::DATA));
+}
+
 // Sends messages from the server to the listeners of a data-access class, over a real connection.
 // Both ends run on this thread.
 void sendSmallMessages(benchmark::State& state) {
   using asio::ip::tcp;
   int received = 0;
   const auto listener = make<Dispatcher>();
-  GameDALC::on(GameDALCEvent::NOTIFICATION, listener,
-               [&](DALCEvent& event) { received += event.esob.getInteger("cha0"); });
-  const auto server = make<MessageSocket>(MessageSocket::Events{}, 1000);
-  const auto client =
-      make<MessageSocket>(MessageSocket::Events{.message =
-                                                    [](const ServerObject& message) {
-                                                      GameDALC::parse(message.getObject("data"));
-                                                    }},
-                          1000);
+  GameDALC::on(GameDALCEvent::NOTIFICATION, listener, [&](DALCEvent&) { ++received; });
+
+  constexpr double TIMEOUT = 1000;  // milliseconds
+  const auto server = make<MessageSocket>(MessageSocket::Events{}, TIMEOUT);
+  const auto client = make<MessageSocket>(MessageSocket::Events{.message = handleMessage}, TIMEOUT);
   tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   acceptor.async_accept(
       [&](const asio::error_code&, tcp::socket socket) { server->open(std::move(socket)); });
@@ -55,16 +78,7 @@ void sendSmallMessages(benchmark::State& state) {
   constexpr int ROUND = 1000;
   for (auto _ : state) {
     received = 0;
-    for (int i = 0; i < ROUND; ++i) {
-      server->send(ServerObject()
-                       .setInteger("op", 2)
-                       .setString("plugin", "ServerPlugin")
-                       .setObject("data", ServerObject()
-                                              .setInteger("cha0", 1)
-                                              .setString("not1", "Hello")
-                                              .setInteger("act0", 2)
-                                              .setInteger("dal0", 1)));
-    }
+    for (int i = 0; i < ROUND; ++i) server->send(greeting());
     while (received < ROUND) Loop::phases().dispatch(event::input);
   }
   state.SetItemsProcessed(state.iterations() * ROUND);

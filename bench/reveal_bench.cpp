@@ -24,20 +24,31 @@ double timeFrame(
   return milliseconds() - start;
 }
 
+// Returns ten different prizes. Every third one is a badge, and the others are pets.
+ItemList prizes() {
+  constexpr int firstPet = 31;
+  ItemList items;
+  for (int i = 0; i < 10; ++i) {
+    const bool isBadge = i % 3 == 2;
+    const int type = isBadge ? ItemRef::ITEM_TYPE_SHARD : ItemRef::ITEM_TYPE_PET;
+    items.push_back(make<ItemData>(ItemBook::lookup(firstPet + i, type)));
+  }
+  return items;
+}
+
 // Measures every frame while ten pets are summoned at 1280 x 768, from the closed crystal to the
 // summary. The pets have never been drawn before. No frame should take longer than 33 ms.
 void RevealOfTen(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   game.login("veteran");
-  const Record<BundleRef> bundle = BundleBook::lookup(4);
+  constexpr int GOLDEN_CHEST = 4;
+  const Record<BundleRef> bundle = BundleBook::lookup(GOLDEN_CHEST);
   comeToRest(game);
-  ItemList items;
-  for (int i = 0; i < 10; ++i)
-    items.push_back(make<ItemData>(
-        ItemBook::lookup(31 + i, i % 3 == 2 ? ItemRef::ITEM_TYPE_SHARD : ItemRef::ITEM_TYPE_PET)));
+  const ItemList items = prizes();
 
   using Reveal = RevampedShopItemsRecievedPage;
+  constexpr int FRAMES_UNTIL_SUMMARY = 27 * 30;  // 27 seconds
   std::vector<double> times;
   for (auto _ : state) {
     const double before = threadMilliseconds();
@@ -47,7 +58,7 @@ void RevealOfTen(benchmark::State& state) {
           make<Reveal>(items, chest, PurchasedOffer{.bundle = bundle, .qty = 10}));
     })};
     state.counters["first_own_ms"] = threadMilliseconds() - before;
-    while (times.size() < 27 * 30) times.push_back(timeFrame(game));
+    while (times.size() < FRAMES_UNTIL_SUMMARY) times.push_back(timeFrame(game));
   }
   state.counters["first_ms"] = times[0];
   state.counters["late_frames"] = std::ranges::count_if(times, [](double t) { return t > FRAME; });

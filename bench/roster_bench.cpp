@@ -65,10 +65,14 @@ void rosterScrolls(benchmark::State& state) {
   LargeRoster large;
   const Ref<DroskansPopup> roster = large.open();
   const PetList& pets = roster->droskPanel().ownedPets();
-  std::size_t at = 0;
+  std::size_t next = 0;
   for (auto _ : state) {
-    if ((at += 2) >= pets.size()) roster->selectTab(at = 0);
-    roster->droskPanel().revealTile(pets[at]->petID());
+    next += 2;  // each row shows two pets
+    if (next >= pets.size()) {
+      next = 0;
+      roster->selectTab(0);  // scrolls back to the top
+    }
+    roster->droskPanel().revealTile(pets[next]->petID());
     Loop::step(FRAME);
   }
 }

@@ -14,6 +14,8 @@ namespace {
 using namespace localserver;
 using namespace EsConstants;
 
+constexpr int GUILD_SIZE = 15;
+
 // A server whose database contains copies of the veteran's account, in guilds of fifteen.
 struct Crowd {
   explicit Crowd(int players) {
@@ -26,9 +28,9 @@ struct Crowd {
         return veteran;
       });
       server->change([&] {
-        const std::string number = std::to_string(i / 15);
-        if (i % 15 == 0)
-          guild = Guild::found(*server, player, {{GUILD_NAME, number}, {GUILD_INITIALS, number}});
+        const std::string name = std::to_string(i / GUILD_SIZE);
+        if (i % GUILD_SIZE == 0)
+          guild = Guild::found(*server, player, {{GUILD_NAME, name}, {GUILD_INITIALS, name}});
         else if (!guild->isFull())
           guild->admit(player);
       });
@@ -44,20 +46,24 @@ struct Crowd {
   Ref<Client> client;
 };
 
-// Measures a request and its answer over a real connection. Both ends run on this thread.
+// Measures a request and its answer over a real connection. The benchmark's argument is the number
+// of other players in the database, which should hardly matter. Both ends run on this thread.
 void answerAmong(benchmark::State& state, int dalc, Action action,
                  ServerObject (*request)(int round)) {
   const Crowd crowd(static_cast<int>(state.range(0)));
   int round = 0;
-  for (auto _ : state)
-    if (errorOf(crowd.client->ask(dalc, action.code, request(++round))))
-      state.SkipWithError("the server rejected the request");
+  for (auto _ : state) {
+    ++round;
+    const ServerObject reply = crowd.client->ask(dalc, action.code, request(round));
+    if (errorOf(reply)) state.SkipWithError("the server rejected the request");
+  }
 }
 
 void pingAmong(benchmark::State& state) {
   answerAmong(state, ServerPlugin::GAME_DALC, GameDALC::IDLE, [](int) { return ServerObject(); });
 }
 
+// Saves a different team each time, because the server doesn't write unchanged data.
 void saveTeamAmong(benchmark::State& state) {
   answerAmong(state, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM, [](int round) {
     return ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, {1 + round % 2});

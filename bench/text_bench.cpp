@@ -14,7 +14,9 @@ void changedCaption(benchmark::State& state) {
     StyledText text;
     text.append("BUY " + std::to_string(++count) + " GEMS NOW", captions);
     const TextLayout layout(text, captions, {});
-    TextPicture picture(layout, {{0, {}}}, captions, TextEffect::shadow(), 2);
+    const TextPicture::Line onlyLine{.index = 0, .corner = {}};
+    constexpr double scale = 2;  // the stage has 800 x 480 units
+    TextPicture picture(layout, {onlyLine}, captions, TextEffect::shadow(), scale);
     benchmark::DoNotOptimize(&picture.pixelsOf(picture.tiles()[0]));
   }
 }
@@ -51,6 +53,7 @@ void chatLog(benchmark::State& state) {
 }
 BENCHMARK(chatLog)->Unit(benchmark::kMicrosecond);
 
+// Draws the glow around a square.
 void glow(benchmark::State& state) {
   const auto picture = make<Pixels>(200, 200);
   for (int y = 50; y < 150; ++y) std::fill_n(&picture->at(50, y), 100, 0xFFFFFFFF);

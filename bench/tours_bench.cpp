@@ -27,14 +27,15 @@ std::vector<std::filesystem::path> allTours() {
 }
 
 // Plays a tour and returns its peak memory in MB, measured after each command.
-double play(const std::filesystem::path& tour, std::set<std::string>& failed) {
-  int framesLeft = 0;
+double playAndMeasureMemory(const std::filesystem::path& tour, std::set<std::string>& failed) {
+  int framesLeft = 0;  // must outlive the game, whose timer uses it
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   // A tour normally draws only its screenshots. Draw a few frames after each command, to fill the
   // caches as in a player's game.
   Timer::every(250, Window::current(), [&] {
-    if (--framesLeft < 0) return;
+    if (framesLeft == 0) return;
+    --framesLeft;
     Window::current()->refresh();
     glFinish();
   });
@@ -60,7 +61,7 @@ void everyTourFiveTimes(benchmark::State& state) {
   for (auto _ : state) {
     for (const std::string round : {"1", "2", "3", "4", "5"}) {
       double most = 0;
-      for (const auto& tour : allTours()) most = std::max(most, play(tour, failed));
+      for (const auto& tour : allTours()) most = std::max(most, playAndMeasureMemory(tour, failed));
       state.counters["most_MB_" + round] = most;
       state.counters["kept_MB_" + round] = allocatedMegabytes();
       state.counters["objects_" + round] = watchedObjects();

@@ -16,11 +16,14 @@ using localserver::Json;
 
 namespace {
 
-// Returns an amount that refills over time. Returns null if the next point is due soon, because the
-// game and the server may add it at slightly different times.
-Json settled(int amount, int most, double clock) {
-  constexpr double aboutToCome = -3000;
-  return amount < most && clock > aboutToCome ? Json() : Json(amount);
+// Returns an amount that refills over time, such as energy. Returns null if the next point is due
+// within three seconds, because the game and the server may add it at slightly different times.
+// `clock` rises to 0, which is when the next point is due.
+Json comparableAmount(int amount, int most, double clock) {
+  constexpr double threeSecondsBefore = -3000;
+  const bool isRefilling = amount < most;
+  if (isRefilling && clock > threeSecondsBefore) return nullptr;
+  return amount;
 }
 
 // Removes the empty slots that the server adds after the last pet.
@@ -36,14 +39,18 @@ Json settingsOf(const Character& player) {
           {"speed", std::lround(1 / player.battleSpeed())}};
 }
 
+// Returns the amounts that refill over time.
 Json refillsOf(const Character& player) {
-  return {
-      {"energy", settled(player.energy(), VariableBook::energyMax(), player.energyMilliseconds())},
-      {"tokens", settled(player.tokens(), VariableBook::tokenMax(), player.tokenMilliseconds())},
-      {"tickets",
-       settled(player.tickets(), VariableBook::ticketMax(), player.ticketMilliseconds())},
-      {"bossTickets", settled(player.bossTickets(), VariableBook::bossTicketMax(),
-                              player.bossTicketMilliseconds())}};
+  Json refills;
+  refills["energy"] =
+      comparableAmount(player.energy(), VariableBook::energyMax(), player.energyMilliseconds());
+  refills["tokens"] =
+      comparableAmount(player.tokens(), VariableBook::tokenMax(), player.tokenMilliseconds());
+  refills["tickets"] =
+      comparableAmount(player.tickets(), VariableBook::ticketMax(), player.ticketMilliseconds());
+  refills["bossTickets"] = comparableAmount(player.bossTickets(), VariableBook::bossTicketMax(),
+                                            player.bossTicketMilliseconds());
+  return refills;
 }
 
 void addItems(const Character& player, Json& all) {
@@ -66,7 +73,9 @@ void addPets(const Character& player, Json& all) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
+}
 
+void addTeams(const Character& player, Json& all) {
   // Compare teams only after the tutorial. During the tutorial, a new pet joins the team
   // immediately, but isn't saved until the next battle.
   if (!player.railManager()->tutorialComplete()) return;
@@ -76,14 +85,15 @@ void addPets(const Character& player, Json& all) {
 
 void addZones(const Character& player, Json& all) {
   for (const auto& zone : player.zones()->zones()) {
-    const bool rests = zone->resetStamp() > Loop::wallClock();
-    const bool wasOnlyLookedAt = zone->completes() == 0 && !rests && zone->nodeCompletes().empty();
+    const bool waitsForReset = zone->resetStamp() > Loop::wallClock();
+    const bool wasOnlyLookedAt =
+        zone->completes() == 0 && !waitsForReset && zone->nodeCompletes().empty();
     if (wasOnlyLookedAt) continue;
 
     const std::string name =
         std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty());
     Json& progress = all["zones"][name];
-    progress = {{"completes", zone->completes()}, {"rests", rests}};
+    progress = {{"completes", zone->completes()}, {"waitsForReset", waitsForReset}};
     for (int victories : zone->nodeCompletes()) progress["victories"].push_back(victories);
   }
 }
@@ -110,6 +120,7 @@ Json holdingsOf(const Character& player) {
               {"refills", refillsOf(player)}};
   addItems(player, all);
   addPets(player, all);
+  addTeams(player, all);
   addZones(player, all);
   addQuests(player, all);
   for (const auto& boost : player.timedModifiers())
@@ -120,7 +131,7 @@ Json holdingsOf(const Character& player) {
 // True if the value is the same after the new log-in.
 bool agree(const std::string& name, const Json& shown, const Json& kept) {
   if (shown == kept) return true;
-  // settled() returns null for amounts that can't be compared.
+  // comparableAmount() returns null for amounts that can't be compared.
   return name.starts_with("/refills") && (shown.is_null() || kept.is_null());
 }
 
@@ -131,13 +142,15 @@ std::string Driver::holdings() const {
   return holdingsOf(*Character::current()).dump() + "\n";
 }
 
+// Compares what the game shows with what the server sends at a new log-in.
 void Driver::audit() {
   waitFor(60'000, [&] { return !line_->carriesSomething(); });
   if (!Character::current()) fail("nobody is logged in");
   const Json shown = holdingsOf(*Character::current());
-  localserver::Player& player = server_->accounts.players.at(Character::current()->id());
+  const int playerId = Character::current()->id();
   restart(launch_);
 
+  localserver::Player& player = server_->accounts.players.at(playerId);
   const auto again = make<Client>(*server_);
   const Json kept = holdingsOf(*Character::fromEsObject(again->logIn(player)));
   again->leave();

@@ -19,7 +19,8 @@ namespace {
 constexpr double minTextSize = 8;  // design units
 constexpr double slack = 2;        // units by which text may exceed its field
 
-bool isSeen(const DisplayObject& object) {
+// True if the object isn't nearly transparent.
+bool isOpaque(const DisplayObject& object) {
   double alpha = 1;
   for (const DisplayObject* at = &object; at; at = at->parent()) alpha *= at->alpha();
   return alpha > 0.1;
@@ -63,16 +64,18 @@ std::string textFlaw(const TextField& field) {
   return "";
 }
 
-// True if part of the button is off the screen. Ignores buttons in lists, which can be scrolled.
+// True if more than a fifth of the button's width or height is off the screen. Ignores buttons in
+// lists, which can be scrolled.
 bool isOffTheScreen(const DisplayObject& button) {
   for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent()) {
     const bool isList = at->clip().has_value();
     if (isList) return false;
   }
 
+  constexpr double enough = 0.8;
   const Rect whole = button.bounds(nullptr);
   const Rect shown = Sight::shownBox(button);
-  return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
+  return shown.width < enough * whole.width || shown.height < enough * whole.height;
 }
 
 // True if the red, green or blue of two colours differs by more than `contrast`.
@@ -87,7 +90,7 @@ bool differ(std::uint32_t one, std::uint32_t other, int contrast) {
 
 // True if hiding the text changes a colour on the screen by more than `contrast`.
 bool shows(TextField& field, int contrast) {
-  const Rect box = Sight::shownBox(field);
+  const Rect box = Sight::shownBox(field);  // never begins before the top left corner of the screen
   const Ref<Pixels> with = Droskans::getScreenshot();
   field.setVisible(false);
   const Ref<Pixels> without = Droskans::getScreenshot();
@@ -125,14 +128,15 @@ std::vector<TextField*> textsIn(const std::vector<Rect>& boxes, const Sprite& le
   return fields;
 }
 
-// Finds text that the tutorial points at and covers at the same time.
+// Finds text that the tutorial points at and covers at the same time. The text doesn't have to be
+// covered completely. It counts as hidden if its contrast is too low to read it.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
-  constexpr int readable = 80, visible = 10;  // contrasts
+  constexpr int readable = 80, visible = 10;  // differences between colours, at most 255
 
   std::vector<TextField*> unreadable = textsIn(highlightedBy(lesson), lesson);
   std::erase_if(unreadable, [](TextField* field) { return shows(*field, readable); });
 
-  // Report only text that appears without the guide. This doesn't hide the dark background.
+  // Some of this text is invisible for other reasons. Report only what appears without the guide.
   lesson.setVisible(false);
   for (TextField* field : unreadable)
     if (shows(*field, visible))
@@ -144,7 +148,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
 // Describes a text that looks unfinished. Returns an empty string if there is nothing wrong.
 std::string describeFlaw(const DisplayObject& object) {
   const auto* field = dynamic_cast<const TextField*>(&object);
-  if (!field || !isSeen(*field)) return "";
+  if (!field || !isOpaque(*field)) return "";
   const std::string flaw = textFlaw(*field);
   if (flaw.empty()) return "";
   return Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'";
@@ -153,7 +157,9 @@ std::string describeFlaw(const DisplayObject& object) {
 }  // namespace
 
 std::vector<std::string> Driver::flaws() {
+  // Report each error only once.
   std::vector<std::string> found = std::exchange(noted_, {});
+
   Sight::eachVisible(*stage_, [&](DisplayObject& object) {
     const std::string flaw = describeFlaw(object);
     if (!flaw.empty()) found.push_back(flaw);
@@ -163,7 +169,7 @@ std::vector<std::string> Driver::flaws() {
   DisplayObject* window = DialogManager::getLastDialog();
   Sight::eachVisible(window ? *window : *stage_, [&](DisplayObject& object) {
     const bool isButton = dynamic_cast<StateButton*>(&object);
-    if (isButton && isSeen(object) && isOffTheScreen(object))
+    if (isButton && isOpaque(object) && isOffTheScreen(object))
       found.push_back(Sight::pathOf(object) + " is off the screen");
   });
 

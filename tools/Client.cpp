@@ -18,17 +18,27 @@ void await(const std::function<bool()>& condition) {
   if (!until(condition)) throw std::runtime_error("the server does not answer");
 }
 
-bool holds(const Json& whole, const Json& part) {
-  if (!part.is_structured() || part.type() != whole.type()) return whole == part;
-  if (part.is_array()) {
-    if (part.empty()) return whole.empty();
-    return std::ranges::all_of(part, [&](const Json& wanted) {
-      return std::ranges::any_of(whole, [&](const Json& each) { return holds(each, wanted); });
-    });
-  }
-  for (const auto& [key, wanted] : part.items())
-    if (!holds(whole.value(key, Json()), wanted)) return false;
+bool contains(const Json& whole, const Json& part);
+
+// True if the list contains all wanted elements, in any order. An empty list only matches another.
+bool listContains(const Json& list, const Json& wantedElements) {
+  if (wantedElements.empty()) return list.empty();
+  return std::ranges::all_of(wantedElements, [&](const Json& wanted) {
+    return std::ranges::any_of(list, [&](const Json& each) { return contains(each, wanted); });
+  });
+}
+
+// True if the object contains all wanted values. A wanted null means that the key must be missing.
+bool objectContains(const Json& object, const Json& wantedValues) {
+  for (const auto& [key, wanted] : wantedValues.items())
+    if (!contains(object.value(key, Json()), wanted)) return false;
   return true;
+}
+
+bool contains(const Json& whole, const Json& part) {
+  if (part.is_array() && whole.is_array()) return listContains(whole, part);
+  if (part.is_object() && whole.is_object()) return objectContains(whole, part);
+  return whole == part;
 }
 
 }  // namespace
@@ -129,10 +139,15 @@ ServerObject Client::move(int action, ServerObject request) {
   return firstAnswer();
 }
 
+// Returns true if the player has won.
 bool Client::playOut() {
-  for (int turn = 0; turn < 2000; ++turn) {
-    if (const auto end = heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
-      return end->at(BATTLE_PLAYER_INDEX) == 0;
+  constexpr int maxMoves = 2000;
+  for (int i = 0; i < maxMoves; ++i) {
+    if (const auto end = heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE)) {
+      const int winner = end->at(BATTLE_PLAYER_INDEX);
+      return winner == 0;  // the enemies have index 1
+    }
+    // The server offers to revive the team if it has lost.
     const bool fallen = heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::REVIVE).has_value();
     move(fallen ? BattleAction::CONCEDE : BattleAction::AUTO_PLAY);
   }
@@ -158,11 +173,21 @@ ServerObject Client::firstAnswer() {
 void Client::onMessage(const PluginMessageEvent& event) {
   const ServerObject& message = event.parameters;
   messages.push_back(message);
-  if (message.has(ROOM_ID) && message.has(ROOM_ZONE_ID))
-    room_ = {message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID), {}};
-  if (!event.roomLevel) return unread.push_back(message);
-  for (ServerObject action :
-       message.has(MESSAGE_LIST) ? message.getObjects(MESSAGE_LIST) : std::vector{message})
+
+  const bool announcesBattle = message.has(ROOM_ID) && message.has(ROOM_ZONE_ID);
+  if (announcesBattle) room_ = {message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID), {}};
+
+  const bool isFromBattle = event.roomLevel;
+  if (!isFromBattle) {
+    unread.push_back(message);
+    return;
+  }
+
+  // A message from a battle can contain several actions. They have no DALC_ID, so give them one by
+  // which heard() finds them.
+  std::vector<ServerObject> actions{message};
+  if (message.has(MESSAGE_LIST)) actions = message.getObjects(MESSAGE_LIST);
+  for (ServerObject& action : actions)
     unread.push_back(action.setInteger(DALC_ID, ServerPlugin::BATTLE_PLUGIN));
 }
 
@@ -170,13 +195,16 @@ std::optional<Json> Client::heard(const DALCAction& message, const Json& values)
   return heard(message.dalc, message.code, values);
 }
 
+// Marks the message as read by removing it, so that each message is returned only once.
 std::optional<Json> Client::heard(int dalc, int action, const Json& values) {
   const auto found = std::ranges::find_if(unread, [&](const ServerObject& message) {
-    return message.getInteger(DALC_ID, 0) == dalc && message.getInteger(ACTION_TYPE, 0) == action &&
-           holds(message.json(), values);
+    const bool isSameKind =
+        message.getInteger(DALC_ID, 0) == dalc && message.getInteger(ACTION_TYPE, 0) == action;
+    return isSameKind && contains(message.json(), values);
   });
   if (found == unread.end()) return {};
-  std::optional message(found->json());
+
+  const Json message = found->json();
   unread.erase(found);
   return message;
 }

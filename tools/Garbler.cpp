@@ -19,6 +19,10 @@ std::vector<Json> fieldsOf(const Json& object, bool isWholeMessage) {
   return names;
 }
 
+bool isListOfObjects(const Json& value) {
+  return value.is_array() && !value.empty() && value.front().is_object();
+}
+
 // Returns the kind of message, the damaged field and the beginning of its new value.
 std::string describe(const Json& message, const Json::json_pointer& place) {
   return message.value(DALC_ID, Json("battle")).dump() + " " +
@@ -33,20 +37,34 @@ std::string Garbler::garble(ServerObject& message) {
   if (staysIntact) return "";
 
   Json all = message.json();
-  Json::json_pointer place;
-  // Descend through random fields, and stop at each level with a probability of 25%.
-  for (const Json* at = &all; place.empty() || random_() % 4; at = &all[place]) {
-    if (at->is_array() && !at->empty() && at->front().is_object())
-      at = &all[place /= random_() % at->size()];
-    if (!at->is_object()) break;
-    const std::vector<Json> fields = fieldsOf(*at, at == &all);
-    if (fields.empty()) return "";
-    place /= pick(fields).get<std::string>();
-  }
+  const Json::json_pointer place = choosePlace(all);
+  if (place.empty()) return "";
 
   all[place] = wrongValueFor(all[place]);
   message = localserver::toServerObject(all);
   return describe(all, place);
+}
+
+Json::json_pointer Garbler::choosePlace(const Json& message) {
+  Json::json_pointer place;
+  const Json* value = &message;
+  bool goDeeper = true;
+  while (goDeeper) {
+    if (isListOfObjects(*value)) {
+      place /= random_() % value->size();
+      value = &message.at(place);
+    }
+    if (!value->is_object()) return place;
+
+    const bool isWholeMessage = value == &message;
+    const std::vector<Json> fields = fieldsOf(*value, isWholeMessage);
+    if (fields.empty()) return Json::json_pointer();
+    place /= pick(fields).get<std::string>();
+    value = &message.at(place);
+
+    goDeeper = random_() % 4 != 0;
+  }
+  return place;
 }
 
 // Returns null if the field should be removed.

@@ -15,6 +15,8 @@ class Garbler {
   std::string garble(ServerObject& message);
 
  private:
+  // Returns the path of a random field at any depth. Returns an empty path if there is none.
+  localserver::Json::json_pointer choosePlace(const localserver::Json& message);
   localserver::Json wrongValueFor(const localserver::Json& value);
   localserver::Json pick(const std::vector<localserver::Json>& all);
 

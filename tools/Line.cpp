@@ -49,6 +49,7 @@ bool Line::busy() const {
   return !broken_ && game.sent() > handled_;
 }
 
+// Returns callbacks that delay and damage messages before they pass them on to the game.
 MessageSocket::Events Line::connect(MessageSocket::Events game) {
   travelling_.clear();
   broken_ = false;
@@ -56,12 +57,7 @@ MessageSocket::Events Line::connect(MessageSocket::Events game) {
   const auto onMessage = [this, game](ServerObject message) {
     const int operation = message.getInteger(Protocol::OPERATION);
     if (operation == Protocol::DONE) ++handled_;
-    if (operation == Protocol::PLUGIN && garbler) {
-      ServerObject data = message.getObject(Protocol::DATA);
-      if (const std::string damage = garbler->garble(data); !damage.empty())
-        std::cout << "# garbled " << damage << std::endl;
-      message.setObject(Protocol::DATA, data);
-    }
+    if (operation == Protocol::PLUGIN && garbler) damage(message);
     carry([game, message] { game.message(message); });
   };
   const auto onClosed = [this, game] {
@@ -71,6 +67,14 @@ MessageSocket::Events Line::connect(MessageSocket::Events game) {
   return {.opened = game.opened, .message = onMessage, .closed = onClosed};
 }
 
+void Line::damage(ServerObject& message) {
+  ServerObject data = message.getObject(Protocol::DATA);
+  const std::string description = garbler->garble(data);
+  if (!description.empty()) std::cout << "# garbled " << description << std::endl;
+  message.setObject(Protocol::DATA, data);
+}
+
+// Passes a message on to the game, after the lag. `arrive` delivers it.
 void Line::carry(std::function<void()> arrive) {
   // Earlier messages that are still travelling have to arrive first, even if the lag is over.
   const bool mustWait = lag > 0 || !travelling_.empty();

@@ -29,6 +29,7 @@ class Line : public Object {
   };
 
   MessageSocket::Events connect(MessageSocket::Events game);
+  void damage(ServerObject& message);
   void carry(std::function<void()> arrive);
   void deliver();
 

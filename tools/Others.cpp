@@ -9,19 +9,25 @@ using localserver::Json;
 
 namespace {
 
+// The kind of a request or message
 struct Kind {
   int dalc, action;
 };
 
-Kind readKind(Words& words) {
-  if (words.atNumber()) {
-    const int dalc = words.count();
-    return {dalc, words.count()};
-  }
+// Reads "battle", or the number of a data-access class.
+int readDalc(Words& words) {
+  if (words.atNumber()) return words.integer();
   const std::string word = words.word();
   if (word != "battle")
     throw std::runtime_error(word + " is neither the number of a class nor \"battle\"");
-  return {ServerPlugin::BATTLE_PLUGIN, words.count()};
+  return ServerPlugin::BATTLE_PLUGIN;
+}
+
+// Reads a kind such as "8 14" or "battle 6".
+Kind readKind(Words& words) {
+  const int dalc = readDalc(words);
+  const int action = words.integer();
+  return {dalc, action};
 }
 
 // Returns the value of a placeholder in a script:
@@ -40,14 +46,21 @@ Json valueOf(Driver& game, const std::string& name, const std::string& place) {
 
 // Reads the JSON at the end of a command, and replaces its placeholders with their values.
 Json readValues(Driver& game, Words& words) {
-  // Also matches quoted texts, because a "$" in them isn't a placeholder.
-  static const std::regex textOrPlaceholder(R"("(?:[^"\\]|\\.)*"|\$([\w@.]*)((?:/\w+)*))");
+  // Also match quoted texts, because a "$" in them isn't a placeholder.
+  static const std::string quotedText = R"("(?:[^"\\]|\\.)*")";
+  static const std::string name = R"(([\w@.]*))", path = R"(((?:/\w+)*))";
+  static const std::regex textOrPlaceholder(quotedText + R"(|\$)" + name + path);
+
   std::string json, rest = words.rest();
   std::smatch found;
   while (std::regex_search(rest, found, textOrPlaceholder)) {
-    const bool isPlaceholder = found[1].matched;
+    const auto& foundName = found[1];
+    const auto& foundPath = found[2];
     json += found.prefix();
-    json += isPlaceholder ? valueOf(game, found[1], found[2]).dump() : found.str();
+    if (foundName.matched)
+      json += valueOf(game, foundName, foundPath).dump();
+    else
+      json += found.str();
     rest = found.suffix().str();
   }
   json += rest;
@@ -79,7 +92,7 @@ void ask(Driver& game, Client& other, Words& words, int expectedRefusal) {
   const ServerObject answer =
       isBattleMove ? other.move(kind.action, request) : other.ask(kind.dalc, kind.action, request);
   game.lastHeard = answer.json();
-  game.wait(50);
+  game.wait(50);  // lets the game show the consequences
   if (refusalIn(answer) != expectedRefusal)
     throw std::runtime_error("the answer is " + answer.dump().substr(0, 600));
 }
@@ -116,12 +129,15 @@ std::string playAsAnother(Driver& game, Words& words) {
     if (game.account(name).session) throw std::runtime_error("the player is still logged in");
     return "";
   }
-  Client& other = game.as(name);
+
+  constexpr int accepted = 0;
+  Client& other = game.as(name);  // logs the player in if necessary
+  if (verb == "enter") return "";
   if (verb == "tell") return listOf(other.unread, other.unread.size(), 4000);
   if (verb == "ask")
-    ask(game, other, words, 0);
+    ask(game, other, words, accepted);
   else if (verb == "refused")
-    ask(game, other, words, words.count());
+    ask(game, other, words, words.integer());
   else if (verb == "heard")
     expectHeard(game, other, words);
   else if (verb == "unheard")
@@ -130,7 +146,7 @@ std::string playAsAnother(Driver& game, Words& words) {
     other.unread.clear();
   else if (verb == "leave")
     other.leave();
-  else if (verb != "enter")
+  else
     throw std::runtime_error("another player can't " + verb);
   return "";
 }

@@ -17,16 +17,29 @@ Point place(Driver& game, Words& words) {
   return words.atNumber() ? words.point() : game.aim(words.word());
 }
 
+// There are three forms of the command:
+//   drag X Y X Y      from one point to another
+//   drag PATH PATH    from one object to another
+//   drag PATH DX DY   from an object by this distance, in design units
 void drag(Driver& game, Words& words) {
-  if (words.atNumber()) {
+  const bool startsAtPoint = words.atNumber();
+  if (startsAtPoint) {
     const Point from = words.point();
-    return game.drag(from, words.point());
+    game.drag(from, words.point());
+    return;
   }
+
   const std::string path = words.word();
-  if (!words.atNumber()) return game.drag(path, words.word());
-  const Point from = game.aim(path), by = words.point();
+  const bool endsAtObject = !words.atNumber();
+  if (endsAtObject) {
+    game.drag(path, words.word());
+    return;
+  }
+
+  const Point from = game.aim(path);
+  const Point distance = words.point();
   const double scale = Droskans::STAGE_SCALE();
-  game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
+  game.drag(from, {from.x + distance.x * scale, from.y + distance.y * scale});
 }
 
 // Returns the milliseconds to skip. "midnight -2000" means two seconds before midnight.
@@ -115,16 +128,16 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
     {"size",
      [](Driver& game, Words& words) {
-       const int width = words.count();
-       game.setSize(width, words.count());
+       const int width = words.integer();
+       game.setSize(width, words.integer());
      }},
     {"check", [](Driver& game, Words&) { game.check(); }},
     {"audit", [](Driver& game, Words&) { game.audit(); }},
     {"allow", [](Driver& game, Words& words) { game.allow(words.text()); }},
     {"monkey",
      [](Driver& game, Words& words) {
-       const int seed = words.count();
-       game.monkey(seed, words.count(), std::cout);
+       const int seed = words.integer();
+       game.monkey(seed, words.integer(), std::cout);
      }},
     {"server", [](Driver& game, Words& words) { expectOk(game.server().control(words.rest())); }},
     {"device",
@@ -135,32 +148,40 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"return", [](Driver&, Words&) { Droskans::STAGE()->setActive(true); }},
 };
 
-std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
+std::string twoDigits(int number) {
+  const char* const leadingZero = number < 10 ? "0" : "";
+  return leadingZero + std::to_string(number);
+}
 
 }  // namespace
 
 std::string Script::run(const std::string& line) {
   Words words(line);
   const std::string command = words.word();
-  if (command == "tree") return game_.tree(words.rest());
-  if (command == "holdings") return game_.holdings();
-  std::string output;
-  if (command == "as") {
-    output = playAsAnother(game_, words);
-  } else if (command == "shot") {
-    shot(words.word());
-  } else if (command == "frames") {
-    const std::string name = words.word();
-    const int count = words.count();
-    frames(name, count, words.number());
-  } else if (const auto found = commands.find(command); found != commands.end()) {
-    found->second(game_, words);
-  } else {
-    throw std::runtime_error("unknown command");
-  }
+  const std::string output = run(command, words);
   if (!words.ended())
     throw std::runtime_error("unexpected words at the end of this line: " + words.rest());
   return output;
+}
+
+std::string Script::run(const std::string& command, Words& words) {
+  // These commands have an output.
+  if (command == "tree") return game_.tree(words.rest());
+  if (command == "holdings") return game_.holdings();
+  if (command == "as") return playAsAnother(game_, words);
+
+  if (command == "shot") {
+    shot(words.word());
+  } else if (command == "frames") {
+    const std::string name = words.word();
+    const int count = words.integer();
+    frames(name, count, words.number());
+  } else {
+    const auto found = commands.find(command);
+    if (found == commands.end()) throw std::runtime_error("unknown command");
+    found->second(game_, words);
+  }
+  return "";
 }
 
 void Script::shot(const std::string& name) {

@@ -6,6 +6,8 @@
 
 #include "tools/Driver.h"
 
+class Words;
+
 // Runs the commands of `drive` and of the tours. They are listed in tests/README.md.
 class Script {
  public:
@@ -22,6 +24,7 @@ class Script {
   std::vector<std::string> flaws;
 
  private:
+  std::string run(const std::string& command, Words& words);
   void shot(const std::string& name);
   void frames(const std::string& name, int count, double pause);
   void keepPicture(const std::string& name);

@@ -21,11 +21,13 @@
 namespace Sight {
 namespace {
 
+// A part of a path, such as `StateButton"Sell"#2`.
 struct Step {
   std::string name, text;
   std::size_t number = 0;  // 0 for all matching objects
 };
 
+// Splits a path at its slashes. See search() for the format.
 std::vector<Step> readPath(const std::string& path) {
   std::vector<Step> steps(1);
   bool quoted = false, numbered = false;
@@ -49,22 +51,35 @@ std::vector<Step> readPath(const std::string& path) {
   return steps;
 }
 
-// True if a word or a number, such as 1,200, continues at this position.
-bool goesOn(const std::string& text, std::size_t at, int direction) {
-  const auto is = [&](std::size_t i, int (*kind)(int)) {
-    return i < text.size() && kind(static_cast<unsigned char>(text[i]));
-  };
-  if (at >= text.size()) return false;
-  if (text[at] == ',' || text[at] == '.') return is(at - 1, isdigit) && is(at + 1, isdigit);
-  return is(at, isalnum) && is(at - direction, isalnum);
+bool isDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
+bool isDigitOrLetter(char c) { return std::isalnum(static_cast<unsigned char>(c)); }
+
+// True if this is the comma or the point of a number such as 1,200.
+bool isWithinNumber(const std::string& text, std::size_t index) {
+  const bool isSeparator = text[index] == ',' || text[index] == '.';
+  const bool hasNeighbours = index > 0 && index + 1 < text.size();
+  return isSeparator && hasNeighbours && isDigit(text[index - 1]) && isDigit(text[index + 1]);
 }
 
+// True if the character `outside` a match belongs to the same word or number as the one `inside`.
+bool continues(const std::string& text, std::size_t inside, std::size_t outside) {
+  if (isWithinNumber(text, outside)) return true;
+  return isDigitOrLetter(text[inside]) && isDigitOrLetter(text[outside]);
+}
+
+// True if the text contains these whole words. Ignores case and line breaks.
 bool hasWords(const std::string& text, const std::string& wanted) {
+  if (wanted.empty()) return true;
   std::string all = lowerCase(text);
   std::ranges::replace(all, '\n', ' ');
   const std::string words = lowerCase(wanted);
-  for (auto at = all.find(words); at != all.npos; at = all.find(words, at + 1))
-    if (!goesOn(all, at - 1, -1) && !goesOn(all, at + words.size(), 1)) return true;
+
+  for (auto begin = all.find(words); begin != all.npos; begin = all.find(words, begin + 1)) {
+    const std::size_t end = begin + words.size();
+    const bool startsEarlier = begin > 0 && continues(all, begin, begin - 1);
+    const bool endsLater = end < all.size() && continues(all, end - 1, end);
+    if (!startsEarlier && !endsLater) return true;
+  }
   return false;
 }
 
@@ -85,16 +100,17 @@ bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   const bool isPart = whole && whole->contains(&object);
   if (isPart && (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole))) return true;
 
-  // Text and pictures pass clicks on to their parent.
-  return !sprite && object.parent()->contains(&target);
+  // Text and pictures pass clicks on to their parent. It doesn't matter which of its parts is hit.
+  const bool isTextOrPicture = !sprite;
+  return isTextOrPicture && object.parent()->contains(&target);
 }
 
 // Returns the object that handles a click on this one, or null.
-const DisplayObject* pressed(const DisplayObject* object) {
+const DisplayObject* clickHandlerOf(const DisplayObject* object) {
   for (; object; object = object->parent()) {
     if (const auto* field = dynamic_cast<const TextField*>(object)) {
       if (field->takesFocus()) return field;
-      continue;
+      continue;  // other text passes clicks on to its parent
     }
     const auto* sprite = dynamic_cast<const Sprite*>(object);
     if (object->has(event::click) || (sprite && sprite->handCursor)) return object;
@@ -117,6 +133,46 @@ void describe(const DisplayObject& object, int depth, std::ostream& to) {
   for (int i = 0; i < sprite->count(); ++i) describe(*sprite->at(i), depth + 1, to);
 }
 
+// Returns the descendants of these objects that match the step, in drawing order.
+std::vector<DisplayObject*> take(const Step& step, const std::vector<DisplayObject*>& scopes) {
+  std::vector<DisplayObject*> found;
+  for (DisplayObject* scope : scopes) {
+    eachVisible(*scope, [&](DisplayObject& object) {
+      const bool isNew = &object != scope && !std::ranges::count(found, &object);
+      if (isNew && fits(object, step)) found.push_back(&object);
+    });
+  }
+
+  if (step.number == 0) return found;
+  if (step.number > found.size()) return {};
+  return {found[step.number - 1]};
+}
+
+constexpr Color UNMARKED = 0;
+
+// Returns the colour that marks a clickable object in a picture of this size. `count` is the number
+// of objects before it. Neighbours usually follow each other, so they get different colours.
+Color markFor(const DisplayObject& object, const Pixels& picture, std::size_t count) {
+  constexpr Color editable = 0xff00d000;
+  constexpr Color clickable[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
+                                 0xff00e0ff, 0xff9030ff, 0xffff7000};
+
+  const Rect box = shownBox(object);
+  const bool isBackground = 2 * box.width * box.height > picture.width() * picture.height();
+  if (isBackground) return UNMARKED;
+
+  const auto* field = dynamic_cast<const TextField*>(&object);
+  if (field && field->editable()) return editable;
+  return clickable[count % std::size(clickable)];
+}
+
+// Returns the object's name if its class occurs everywhere, and otherwise its class.
+std::string labelOf(const DisplayObject& object) {
+  const std::string kind = className(object);
+  const bool isCommon = kind == "Sprite" || kind == "TextField" || kind == "StateButton";
+  return isCommon && !object.name.empty() ? object.name : kind;
+}
+
 }  // namespace
 
 void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)>& visit) {
@@ -127,21 +183,14 @@ void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)
 }
 
 std::vector<DisplayObject*> search(Sprite& root, const std::string& path) {
-  const Aside aside;
+  const Aside aside;  // leaves this function out of the game's measured time
+  if (path.empty()) return {&root};
+
   std::vector<DisplayObject*> found{&root};
-  if (path.empty()) return found;
   const std::vector<Step> steps = readPath(path);
-  for (const Step& step : steps) {
-    for (DisplayObject* scope : std::exchange(found, {})) {
-      eachVisible(*scope, [&](DisplayObject& object) {
-        if (&object != scope && fits(object, step) && !std::ranges::count(found, &object))
-          found.push_back(&object);
-      });
-    }
-    if (step.number > found.size()) return {};
-    if (step.number) found = {found[step.number - 1]};
-  }
-  std::ranges::reverse(found);
+  for (const Step& step : steps) found = take(step, found);
+
+  std::ranges::reverse(found);  // the topmost object is drawn last
   // Prefer exact matches, so that "Sell" finds the button and not a sentence with this word.
   std::ranges::stable_partition(found, [&](DisplayObject* object) {
     const auto* field = dynamic_cast<TextField*>(object);
@@ -176,9 +225,11 @@ Rect shownBox(const DisplayObject& object) {
 }
 
 std::optional<Point> reach(const DisplayObject& object) {
-  const Aside aside;
+  const Aside aside;  // leaves this function out of the game's measured time
   const Rect box = shownBox(object);
   if (box.empty()) return {};
+
+  // Something may cover part of the object. So try its middle first, and then 24 other points.
   for (double down : {0.5, 0.3, 0.7, 0.1, 0.9}) {
     for (double across : {0.5, 0.3, 0.7, 0.1, 0.9}) {
       const Point at{box.x + across * box.width, box.y + down * box.height};
@@ -191,37 +242,25 @@ std::optional<Point> reach(const DisplayObject& object) {
 bool greyed(DisplayObject& object) {
   if (object.mouseEnabled || reach(object)) return false;
 
-  // Enable it for a moment, to find out whether something else covers it.
+  // Enable it for a moment. If it still can't be clicked, it isn't greyed but covered.
   object.mouseEnabled = true;
-  const bool inSight = reach(object).has_value();
+  const bool isCovered = !reach(object);
   object.mouseEnabled = false;
-  return inSight;
+  return !isCovered;
 }
 
 void markTouch(Stage& stage, Pixels& picture) {
-  constexpr Color unmarked = 0;
-  std::map<const DisplayObject*, Color> colors{{nullptr, unmarked}};
-  const auto colorOf = [&](const DisplayObject& object) {
-    constexpr Color editable = 0xff00d000;
-    constexpr Color clickable[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
-                                   0xff00e0ff, 0xff9030ff, 0xffff7000};
-    const Rect box = shownBox(object);
-    if (2 * box.width * box.height > picture.width() * picture.height()) return unmarked;
-    const auto* field = dynamic_cast<const TextField*>(&object);
-    if (field && field->editable()) return editable;
-    return clickable[colors.size() % std::size(clickable)];
-  };
+  std::map<const DisplayObject*, Color> colors{{nullptr, UNMARKED}};
 
   picture.greyscale();
   // Mark only every fourth pixel, so that the picture stays visible.
   for (int y = 0; y < picture.height(); y += 2) {
     for (int x = 0; x < picture.width(); x += 2) {
-      const DisplayObject* object = pressed(&stage.objectAt({double(x), double(y)}));
-      if (!colors.contains(object)) {
-        const Color color = colorOf(*object);
-        colors[object] = color;
-      }
-      if (colors[object] != unmarked) picture.at(x, y) = colors[object];
+      const DisplayObject* object = clickHandlerOf(&stage.objectAt({double(x), double(y)}));
+      if (!colors.contains(object))
+        colors.emplace(object, markFor(*object, picture, colors.size()));
+      const Color color = colors.at(object);
+      if (color != UNMARKED) picture.at(x, y) = color;
     }
   }
 }
@@ -239,15 +278,14 @@ std::string className(const DisplayObject& object) {
 }
 
 std::string pathOf(const DisplayObject& object) {
-  constexpr int longest = 4;
-  std::string path;
-  int steps = 0;
-  for (const DisplayObject* at = &object; at->parent() && steps < longest; at = at->parent()) {
-    const std::string kind = className(*at);
-    const bool plain = kind == "Sprite" || kind == "TextField" || kind == "StateButton";
-    const std::string step = plain && !at->name.empty() ? at->name : kind;
-    if (step == "Sprite" && at != &object) continue;
-    path = path.empty() ? step : step + "/" + path;
+  constexpr int maxSteps = 4;
+  std::string path = labelOf(object);
+  int steps = 1;
+  for (const DisplayObject* at = object.parent(); at && at->parent() && steps < maxSteps;
+       at = at->parent()) {
+    const std::string label = labelOf(*at);
+    if (label == "Sprite") continue;  // without a name, it says nothing
+    path = label + "/" + path;
     ++steps;
   }
   return path;

@@ -31,7 +31,7 @@ class Words {
     if (error != std::errc() || rest != end) throw std::runtime_error(text + " is not a number");
     return number;
   }
-  int count() { return number<int>(); }
+  int integer() { return number<int>(); }
   Point point() { return {number(), number()}; }
   std::string rest() {
     std::string text;

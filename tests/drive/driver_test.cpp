@@ -3,9 +3,13 @@
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/ChatDALC.h"
+#include "dalcs/PetDALC.h"
+#include "es/BattleAction.h"
 #include "model/audio/AudioManager.h"
 #include "model/book/BaseBook.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
@@ -25,6 +29,9 @@ using testing::ThrowsMessage;
 
 namespace {
 
+using namespace EsConstants;
+
+// A window with the text "1,250 gold" and the button "Sell".
 struct Sample : GameSprite {
   TextField& text = add(make<TextField>(120, 20));
   StateButton& button = static_cast<StateButton&>(add(Art::create("StandardBlueButton")));
@@ -44,7 +51,7 @@ Ref<Sample> showSample() {
   return sample;
 }
 
-TEST(Check, FindsEachFlaw) {
+TEST(Check, FailsForEachFlaw) {
   const struct {
     const char* flaw;
     void (*spoil)(Sample& sample);
@@ -67,8 +74,8 @@ TEST(Check, FindsEachFlaw) {
       {"unknown request",
        [](Sample&) {
          ServerPlugin::send(ServerObject()
-                                .setInteger(EsConstants::DALC_ID, ServerPlugin::CHARACTER_DALC)
-                                .setInteger(EsConstants::ACTION_TYPE, 999));
+                                .setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC)
+                                .setInteger(ACTION_TYPE, 999));
        }},
       {"no matching child",
        [](Sample& sample) { Loop::nextFrame(&sample, [&] { sample.child("x"); }); }},
@@ -76,101 +83,204 @@ TEST(Check, FindsEachFlaw) {
   };
   Driver game;
   game.login("veteran");
-  game.flaws();
+
   for (const auto& [flaw, spoil] : cases) {
     const auto sample = showSample();
-    EXPECT_THAT(game.flaws(), IsEmpty()) << flaw;
+    ASSERT_THAT(game.flaws(), IsEmpty()) << "before " << flaw;
+
     spoil(*sample);
-    game.wait(100);
+    game.wait(100);  // errors in the next frame and replies from the server count, too
+
     EXPECT_THAT([&] { game.check(); }, ThrowsMessage<std::runtime_error>(HasSubstr(flaw)));
     sample->remove();
   }
 }
 
-TEST(Script, ShotReportsFlawsUnlessAllowed) {
-  Driver game;
-  game.wait(4000);
-  Script script(game);
-  showSample()->text.setText("Level {0}");
+// Shows a Sample in front of the title screen. All tests of a class share one game.
+struct SampleOnTitleScreen : testing::Test {
+  static void SetUpTestSuite() {
+    game = std::make_unique<Driver>();
+    game->wait(4000);  // the title screen appears
+  }
+  static void TearDownTestSuite() { game.reset(); }
+
+  ~SampleOnTitleScreen() override { sample->remove(); }
+
+  static void run(const std::string& command) { Script(*game).run(command); }
+
+  static inline std::unique_ptr<Driver> game;
+  const Ref<Sample> sample = showSample();
+};
+
+using Commands = SampleOnTitleScreen;
+
+TEST_F(Commands, ClickFindsObjectByTextOrNumber) {
+  int clicks = 0;
+  sample->button.on(event::click, sample.get(), [&] { ++clicks; });
+
+  run("click \"sell\"");
+  run("click Sample\"gold\"/StateButton#1");
+
+  EXPECT_EQ(clicks, 2);
+  EXPECT_ANY_THROW(run("click Sample/StateButton#2"));
+}
+
+TEST_F(Commands, ClickFailsIfPlayerCouldNotClick) {
+  EXPECT_ANY_THROW(run("click playBtn")) << "a button behind the window";
+
+  Util::disableButton(&sample->button);
+  EXPECT_ANY_THROW(run("click \"Sell\""));
+}
+
+TEST_F(Commands, GreyedFailsUnlessObjectIsDisabled) {
+  EXPECT_ANY_THROW(run("greyed Sample/StateButton"));
+
+  Util::disableButton(&sample->button);
+  EXPECT_NO_THROW(run("greyed Sample/StateButton"));
+}
+
+TEST_F(Commands, ExpectFindsOnlyWholeWords) {
+  EXPECT_NO_THROW(run("expect Sample 1,250"));
+  EXPECT_ANY_THROW(run("expect Sample 250"));
+  EXPECT_ANY_THROW(run("expect Sample old")) << "part of \"gold\"";
+}
+
+TEST_F(Commands, GoneFailsWhileObjectIsVisible) {
+  EXPECT_NO_THROW(run("gone \"Buy\""));
+  EXPECT_ANY_THROW(run("gone \"Sell\""));
+}
+
+TEST_F(Commands, FailIfWordsAreLeftOver) { EXPECT_ANY_THROW(run("gone \"Buy\" now")); }
+
+TEST_F(Commands, ServerFailsIfServerDisagrees) {
+  const std::string hasLevel = "server has veteran " + std::string(CHARACTER_LEVEL);
+  EXPECT_NO_THROW(run(hasLevel + " 100"));
+  EXPECT_ANY_THROW(run(hasLevel + " 99"));
+  EXPECT_ANY_THROW(run("server give nobody material 3 20"));
+}
+
+TEST_F(Commands, ShotReportsFlawsUnlessAllowed) {
+  Script script(*game);
+  sample->text.setText("Level {0}");
+
   script.run("shot spoilt");
   script.run("allow Level {0}");
   script.run("shot meant");
+
   EXPECT_THAT(script.flaws, ElementsAre(HasSubstr("spoilt: ")));
 }
 
-TEST(Script, CommandsFailWherePlayerWould) {
-  Driver game;
-  game.wait(4000);
-  const auto sample = showSample();
-  int clicks = 0;
-  sample->button.on(event::click, sample.get(), [&] { ++clicks; });
-  Script script(game);
-  for (const char* line : {"click \"sell\"", "click Sample\"gold\"/StateButton#1",
-                           "expect Sample 1,250", "gone \"Buy\"", "server has veteran cha5 100"})
-    EXPECT_NO_THROW(script.run(line)) << line;
-  EXPECT_EQ(clicks, 2);
-  for (const char* line :
-       {"click playBtn", "click Sample/StateButton#2", "expect Sample 250", "expect Sample old",
-        "gone Sample", "greyed Sample/StateButton", "gone playBtn now",
-        "server has veteran cha5 99", "server set nobody cha5 1"})
-    EXPECT_ANY_THROW(script.run(line)) << line;
-  Util::disableButton(&sample->button);
-  EXPECT_NO_THROW(script.run("greyed Sample/StateButton"));
-  EXPECT_ANY_THROW(script.run("click \"Sell\""));
+// The commands that begin with "as veteran". All tests share one game, which stays on the title
+// screen.
+struct OtherPlayer : testing::Test {
+  static void SetUpTestSuite() { game = std::make_unique<Driver>(); }
+  static void TearDownTestSuite() { game.reset(); }
+
+  OtherPlayer() { tell("forget"); }
+
+  static void tell(const std::string& command) { Script(*game).run("as veteran " + command); }
+
+  // Returns the codes of a request, as commands contain them.
+  static std::string codes(const DALCAction& request) {
+    return std::to_string(request.dalc) + " " + std::to_string(request.code);
+  }
+  static std::string codes(int battleAction) { return "battle " + std::to_string(battleAction); }
+
+  static inline const std::string saveTeam = codes(PetDALC::SAVE_TEAM);
+  // Team 1 with the veteran's first pet
+  static inline const std::string validTeam = R"( {"tea0": 1, "tea2": [$veteran/cha12/0/pet3, 0]})";
+
+  static inline std::unique_ptr<Driver> game;
+};
+
+TEST_F(OtherPlayer, HearsEachAnswerOnce) {
+  tell("ask " + saveTeam + validTeam);
+
+  EXPECT_ANY_THROW(tell("heard " + saveTeam + R"( {"tea0": 2})")) << "an answer for another team";
+  EXPECT_NO_THROW(tell("heard " + saveTeam));
+  EXPECT_ANY_THROW(tell("heard " + saveTeam));
 }
 
-TEST(Script, OtherPlayerSendsRequestsFightsAndLeaves) {
-  Driver game;
-  Script script(game);
-  const auto tell = [&](const std::string& line) { script.run("as veteran " + line); };
-  tell(R"(ask 8 2 {"tea0": 1, "tea2": [$veteran/cha12/0/pet3, 0]})");
-  EXPECT_ANY_THROW(tell(R"(heard 8 2 {"tea0": 2})"));
-  EXPECT_ANY_THROW(tell("unheard 2 2"));
-  tell(R"(heard 8 2 {"tea0": $/tea0, "act1": null})");
-  EXPECT_ANY_THROW(tell("heard 8 2"));
+TEST_F(OtherPlayer, UnheardFailsIfAnswerHasArrived) {
+  EXPECT_NO_THROW(tell("unheard " + saveTeam));
+  tell("ask " + saveTeam + validTeam);
+  EXPECT_ANY_THROW(tell("unheard " + saveTeam));
+}
+
+// "$/tea0" is the team in the last answer, and null means that there is no error code.
+TEST_F(OtherPlayer, ComparesAnswerWithValuesOfLastOne) {
+  tell("ask " + saveTeam + validTeam);
+  EXPECT_NO_THROW(tell("heard " + saveTeam + R"( {"tea0": $/tea0, "act1": null})"));
+}
+
+TEST_F(OtherPlayer, AskAndRefusedFailIfServerDecidesOtherwise) {
+  const std::string refuse = "refuse " + std::to_string(ErrorCode::INVALID_PET);
+  const std::string refused = "refused " + std::to_string(ErrorCode::INVALID_PET) + " ";
+
+  game->server().control(refuse);
+  EXPECT_ANY_THROW(tell("ask " + saveTeam + validTeam));
+  EXPECT_ANY_THROW(tell(refused + saveTeam + validTeam));
+
+  game->server().control(refuse);
+  tell("ask " + codes(CharacterDALC::SEND_ERROR_REPORT));  // never refused
+  EXPECT_NO_THROW(tell(refused + saveTeam + validTeam));
+}
+
+TEST_F(OtherPlayer, MalformedCodeIsNamedInError) {
   EXPECT_THAT([&] { tell("ask chat 2"); }, ThrowsMessage<std::runtime_error>(HasSubstr("chat is")));
   EXPECT_THAT([&] { tell("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is not")));
-
-  script.run("server refuse 7");
-  EXPECT_ANY_THROW(tell(R"(ask 8 2 {"tea0": 1, "tea2": [1]})"));
-  EXPECT_ANY_THROW(tell(R"(refused 7 8 2 {"tea0": 1, "tea2": [1]})"));
-  script.run("server refuse 7");
-  tell("ask 2 34");  // error reports are never rejected
-  tell("refused 7 8 2");
-
-  script.run("server fight veteran 1 0 3");
-  tell("unheard battle 6");
-  tell("ask battle 13");
-  tell("heard battle 6");
-  tell("leave");
-  EXPECT_FALSE(game.account("veteran").session);
 }
 
-TEST(Line, LagDelaysMessagesAndDisconnectInOrder) {
+TEST_F(OtherPlayer, FightsUntilBattleIsOver) {
+  const std::string complete = codes(BattleAction::COMPLETE);
+  game->server().control("fight veteran 1 0 3");
+  EXPECT_NO_THROW(tell("unheard " + complete));
+
+  tell("ask " + codes(BattleAction::CONCEDE));
+
+  EXPECT_NO_THROW(tell("heard " + complete));
+}
+
+TEST_F(OtherPlayer, LeavesServer) {
+  tell("leave");
+  EXPECT_FALSE(game->account("veteran").session);
+}
+
+// The lag drops while the first message is still travelling. The second message and the end of the
+// connection must not overtake it.
+TEST(Line, KeepsOrderWhenLagDrops) {
   Driver game;
   game.login("veteran");
+  std::vector<std::string> arrived;
   const auto listener = make<Object>();
-  const double start = Loop::now();
-  std::vector<std::string> heard;
-  const auto note = [&](const std::string& what) {
-    heard.push_back(what + " " + std::to_string(std::lround((Loop::now() - start) / 100)));
-  };
   ServerPlugin::engine().on(event::pluginMessage, listener.get(), [&](PluginMessageEvent& event) {
-    note(event.parameters.getString("word"));
+    arrived.push_back(event.parameters.getString(CHAT_MESSAGE));
   });
-  ServerPlugin::engine().on(event::connectionClosed, listener.get(), [&] { note("end"); });
-  for (const char* line :
-       {"server lag 500", R"(server push 18 1 {"word": "slow"})", "wait 100", "server lag 200",
-        R"(server push 18 1 {"word": "quick"})", "wait 500", "server drop", "wait 1000"})
-    Script(game).run(line);
-  EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
+  ServerPlugin::engine().on(event::connectionClosed, listener.get(),
+                            [&] { arrived.push_back("closed"); });
+  const auto send = [&](const char* text) {
+    pushToAll(game.server(), ChatDALC::GLOBAL_MESSAGE,
+              {{CHARACTER_ID, 5}, {CHARACTER_NAME, "Ann"}, {CHAT_MESSAGE, text}});
+    game.wait(100);  // the message begins to travel
+  };
+
+  game.line().lag = 500;
+  send("first");
+  game.line().lag = 100;
+  send("second");
+  game.server().control("drop");
+
+  game.wait(200);
+  EXPECT_THAT(arrived, IsEmpty()) << "400 ms after the first message";
+  game.wait(200);
+  EXPECT_THAT(arrived, ElementsAre("first", "second", "closed"));
 }
 
 TEST(Driver, UnfinishedDownloadIsNotReportedInNextGame) {
   {
     Driver game;
     game.login("veteran");
-    AudioManager::playSound(SoundRef::BATTLE_VICTORY);
+    AudioManager::playSound(SoundRef::BATTLE_VICTORY);  // downloads the sound first
     ASSERT_GT(WebRequest::running(), 0);
   }
   Driver next;
@@ -181,38 +291,64 @@ TEST(Driver, UnfinishedDownloadIsNotReportedInNextGame) {
 TEST(Audit, ReportsDifferencesFromServer) {
   Driver game;
   game.login("veteran");
+
   player().setGold(7);
   player().pets().front()->setLevel(2);
   player().getTeam(PetTeam::TYPE_ATTACK)->clearSlot(3);
+
   EXPECT_THAT([&] { game.audit(); }, ThrowsMessage<std::runtime_error>(testing::AllOf(
                                          HasSubstr("/gold was 7"), HasSubstr("/pets/1/level was 2"),
                                          HasSubstr("/teams/0/3 was null"))));
-  game.login("veteran");
-  game.audit();
 }
 
+// The newcomer has too few pets for a whole team in the gauntlet. The server fills the team with
+// empty slots, which the game doesn't have.
 TEST(Audit, AcceptsIncompleteTeam) {
   Driver game;
-  for (const char* line :
-       {"server copy veteran newcomer rail1", "server set newcomer cha1 \"Fern\"", "login newcomer",
-        "click eventsBtn", "click EventTile\"Gauntlet\"/enterBtn", "expect PetPortrait#3", "audit"})
-    Script(game).run(line);
+  const auto run = [&](const std::string& command) { Script(game).run(command); };
+  run("server copy veteran newcomer rail1");  // skips the tutorial
+  game.account("newcomer").state()[CHARACTER_NAME] = "Fern";
+  game.login("newcomer");
+
+  run("click eventsBtn");
+  run("click EventTile\"Gauntlet\"/enterBtn");
+  run("expect PetPortrait#3");
+
+  EXPECT_NO_THROW(game.audit());
 }
 
-TEST(Monkey, FindsDeadEndsAndErrors) {
-  Driver game;
-  game.wait(4000);
-  const auto sample = showSample();
-  std::ostringstream steps;
-  const auto play = [&] { game.monkey(1, 300, steps); };
-  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("no way out")));
-  EXPECT_THAT(steps.str(), HasSubstr("click "));
-  EXPECT_THAT([&] { game.monkey(1, 100, steps); },
-              ThrowsMessage<std::runtime_error>(HasSubstr("next to nothing")));
+struct Monkey : SampleOnTitleScreen {
+  // Returns the error that stops a random game with this number of steps.
+  std::string errorAfter(int steps) {
+    try {
+      game->monkey(1, steps, log);
+    } catch (const std::runtime_error& error) {
+      return error.what();
+    }
+    return "";
+  }
+
+  std::ostringstream log;
+};
+
+TEST_F(Monkey, FailsAfterManyStepsOnSameScreen) {
+  EXPECT_THAT(errorAfter(300), HasSubstr("no way out"));
+  EXPECT_THAT(log.str(), HasSubstr("click "));
+}
+
+// Too few steps to notice that there is no way out, but enough to expect more than one button.
+TEST_F(Monkey, FailsIfItHardlyFindsAnythingToClick) {
+  EXPECT_THAT(errorAfter(100), HasSubstr("next to nothing"));
+}
+
+TEST_F(Monkey, FailsIfClickCausesError) {
   sample->button.on(event::click, sample.get(), [] { throw std::runtime_error("ouch"); });
-  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("ouch")));
+  EXPECT_THAT(errorAfter(300), HasSubstr("ouch"));
+}
+
+TEST_F(Monkey, FailsIfThereIsNothingToClick) {
   sample->button.detach();
-  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("nothing to click")));
+  EXPECT_THAT(errorAfter(300), HasSubstr("nothing to click"));
 }
 
 }  // namespace
