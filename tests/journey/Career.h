@@ -4,6 +4,11 @@
 #include <set>
 #include <span>
 
+#include "dalcs/BundleDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/JobDALC.h"
+#include "dalcs/PetDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
@@ -12,22 +17,12 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "model/equipment/EquipmentBook.h"
-#include "plugins/ServerPlugin.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
 
-struct RequestKind {
-  int dalc, action;
-};
-constexpr RequestKind ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin::PET_DALC, 2},
-    FEED{ServerPlugin::PET_DALC, 7}, EQUIP{ServerPlugin::PET_DALC, 11},
-    SUMMON{ServerPlugin::PET_DALC, 12}, FUSE{ServerPlugin::PET_DALC, 13},
-    TRAIN{ServerPlugin::PET_DALC, 14}, COLLECT_JOB{ServerPlugin::JOB_DALC, 2},
-    COLLECT_QUESTLINE{ServerPlugin::JOB_DALC, 8}, SIGN_IN{ServerPlugin::CHARACTER_DALC, 14},
-    CLAIM_STARS{ServerPlugin::CHARACTER_DALC, 24}, FIRST_SUMMON{ServerPlugin::CHARACTER_DALC, 31},
-    BUY{ServerPlugin::BUNDLE_DALC, 5};
-constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4, STORY = 0;
+constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4;
+constexpr int STORY = 0, HARD = 1, HEROIC = 2;
 
 struct Stop {
   int zone, difficulty;
@@ -58,10 +53,10 @@ class Career : public WithServer {
   }
 
   // Makes a request. Returns false if the server rejects it.
-  bool ask(RequestKind request, const Json& keys = Json::object()) {
+  bool ask(const DALCAction& request, const Json& keys = Json::object()) {
     Json before = state();
     try {
-      findAnswer(request.dalc, request.action)->answer(session(), toServerObject(keys));
+      findAnswer(request.dalc, request.code)->answer(session(), toServerObject(keys));
     } catch (const Refusal&) {
       state() = std::move(before);
       return false;
@@ -74,43 +69,60 @@ class Career : public WithServer {
   static constexpr std::pair<int, const char*> legs[] = {
       {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
       {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};
+  // Returns all battles of the campaign, in this order.
   std::vector<Stop> road() {
     std::vector<Stop> stops;
-    for (const auto& [zone, type] : legs)
-      for (const pugi::xml_node& node :
-           server->data
-               .root(findRecord(*server, "ZoneBook.xml", "zones", zone).attribute("xml").value())
-               .child("zone")
-               .find_child_by_attribute("type", type)
-               .child("nodes"))
-        stops.push_back({zone, type == legs[0].second ? 0 : type == legs[2].second ? 1 : 2, node});
+    for (const auto& [zone, type] : legs) {
+      const pugi::xml_node record = findRecord(*server, "ZoneBook.xml", "zones", zone);
+      const pugi::xml_node file = server->data.root(record.attribute("xml").value());
+      const pugi::xml_node nodes =
+          file.child("zone").find_child_by_attribute("type", type).child("nodes");
+      for (const pugi::xml_node& node : nodes) stops.push_back({zone, difficultyOf(type), node});
+    }
     return stops;
   }
 
+  static int difficultyOf(std::string_view type) {
+    if (type == "story") return STORY;
+    return type == "hard" ? HARD : HEROIC;
+  }
+
+  // Collects all rewards, and spends the diamonds and badges.
   void collect() {
     handOutJobs(*server, player());
-    for (const Json& job : Json(state().at(CHARACTER_JOBS_ACTIVE)))
-      if (job.at(JOB_PROGRESS) >= findJob(*server, job.at(JOB_ID)).attribute("count").as_int())
-        ask(COLLECT_JOB, {{JOB_ID, job.at(JOB_ID)}});
+    // Go through copies of the lists, because the requests change them.
+    for (const Json& job : Json(state().at(CHARACTER_JOBS_ACTIVE))) {
+      const int goal = findJob(*server, job.at(JOB_ID)).attribute("count").as_int();
+      if (job.at(JOB_PROGRESS) >= goal) ask(JobDALC::GET_LOOT, {{JOB_ID, job.at(JOB_ID)}});
+    }
     for (const Json& line : Json(state().at(QUESTLINE_QUESTLINES)))
-      if (line.at(QUESTLINE_ISLOOTED) == false) ask(COLLECT_QUESTLINE, line);
-    if (findEntry(state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, SUMMON_QUEST)) ask(FIRST_SUMMON);
-    ask(CLAIM_STARS);
-    while (ask(BUY, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) continue;
+      if (line.at(QUESTLINE_ISLOOTED) == false) ask(JobDALC::GET_QUESTLINE_LOOT, line);
+
+    if (findEntry(state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, SUMMON_QUEST))
+      ask(CharacterDALC::TUTORIAL_GET_RAVADAZO);
+    ask(CharacterDALC::CLAIM_STAR_REWARDS);
+    while (ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) {
+    }  // until the diamonds are used up
+
     for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS)))
       if (item.at(ITEM_TYPE) == SHARD &&
           !findEntry(state().at(CHARACTER_PETS), PET_ID, item.at(ITEM_ID)))
-        ask(SUMMON, {{PET_ID, item.at(ITEM_ID)}});
+        ask(PetDALC::SUMMON, {{PET_ID, item.at(ITEM_ID)}});
   }
 
   // Returns the power that the pet would have with this much more experience, and after every
   // fusion that the player has badges for.
   int potentialPowerOf(Json pet, int experience) {
-    const pugi::xml_node definition = definitionOf(pet), fusions = definition.child("fusions");
-    int fusion = pet.at(PET_FUSION), badges = countOf(player(), SHARD, pet.at(PET_ID));
-    while (withId(fusions, fusion + 1) &&
-           (badges -= gradeOf(*server, definition, fusion + 1).attribute("shards").as_int()) >= 0)
+    const pugi::xml_node definition = definitionOf(pet);
+    const pugi::xml_node fusions = definition.child("fusions");
+    int fusion = pet.at(PET_FUSION);
+    int badges = countOf(player(), SHARD, pet.at(PET_ID));
+    while (withId(fusions, fusion + 1)) {
+      badges -= gradeOf(*server, definition, fusion + 1).attribute("shards").as_int();
+      if (badges < 0) break;
       ++fusion;
+    }
+
     const int roughLevel = std::cbrt((pet.at(PET_EXP).get<int>() + experience) / 1.3);
     pet[PET_LEVEL] = std::min(roughLevel, withId(fusions, fusion).attribute("maxLevel").as_int());
     return powerOf(statsOf(*server, pet, nullptr));
@@ -136,7 +148,7 @@ class Career : public WithServer {
       else
         team.pop_back();
     }
-    ask(SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
+    ask(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
     return uids;
   }
 
@@ -152,7 +164,7 @@ class Career : public WithServer {
       const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
       if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
           (slot >= worn.size() || worn[slot] == 0))
-        ask(EQUIP,
+        ask(PetDALC::SET_EQUIPMENT_SLOT,
             {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
     }
   }
@@ -160,7 +172,7 @@ class Career : public WithServer {
   // Gives the pet experience. Returns false if it can't gain any more.
   bool teach(int uid, int experience) {
     const Json before = state().at(CHARACTER_EXP);
-    ask(FEED, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
+    ask(PetDALC::USE_EXP, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
     return state().at(CHARACTER_EXP) != before;
   }
 
@@ -178,8 +190,8 @@ class Career : public WithServer {
     collect();
     const std::vector<int> team = chooseTeam(stop);
     for (int uid : team) {
-      ask(FUSE, {{PET_UID, uid}});
-      ask(TRAIN, {{PET_UID, uid}});
+      ask(PetDALC::SHARD_FUSE, {{PET_UID, uid}});
+      ask(PetDALC::TRAIN, {{PET_UID, uid}});
       equip(uid);
     }
     feed(team);
@@ -189,7 +201,7 @@ class Career : public WithServer {
   void rest() {
     ++rests;
     tellServer("clock +" + std::to_string(8 * 3600));
-    ask(SIGN_IN);
+    ask(CharacterDALC::DAILY_REWARD);
   }
 
   // Shares a battle's experience among the team, as the victory window does.
@@ -204,7 +216,7 @@ class Career : public WithServer {
     const int cost = stop.node.attribute("energy").as_int();
     if (refill(*server, player(), ENERGY).at(CHARACTER_ENERGY) < cost) rest();
     const Json before = state().at(CHARACTER_BPS);
-    if (!ask(ENTER_NODE,
+    if (!ask(GameDALC::NODE_BATTLE,
              {{ZONE_ID, stop.zone}, {ZONE_DIFFICULTY, stop.difficulty}, {ZONE_NODE_ID, stop.id()}}))
       return 0;
     const auto won = [&] { return state().at(CHARACTER_BPS) != before; };
@@ -218,6 +230,35 @@ class Career : public WithServer {
     Loop::step(0);
     client->messages.clear();
     return won() ? moves : 0;
+  }
+
+  // True if the battle can be repeated at any time and with any team.
+  static bool isFreeToRepeat(const Stop& stop) {
+    return !stop.battle().attribute("health") && !stop.battle().child("restrictions");
+  }
+
+  // Gains experience in two battles at a place where the team has won before.
+  void trainAt(const Stop& familiar) {
+    if (!fight(familiar)) chooseTeam(familiar);
+    fight(familiar);
+  }
+
+  struct Outcome {
+    int moves = 0;  // moves until the victory, or 0 if the last attempt was lost, too
+    int defeats = 0;
+  };
+
+  // Repeats the battle until the player wins, and trains after each defeat.
+  Outcome fightUntilWon(const Stop& stop, const Stop& familiar, int maxDefeats) {
+    Outcome outcome;
+    outcome.moves = fight(stop);
+    while (outcome.moves == 0 && outcome.defeats < maxDefeats) {
+      ++outcome.defeats;
+      trainAt(familiar);
+      prepareFor(stop);
+      outcome.moves = fight(stop);
+    }
+    return outcome;
   }
 
   // True if the quest belongs to the story and needs neither other players nor other isles.

@@ -4,27 +4,30 @@
 
 namespace {
 
+// Plays the whole campaign. The limits are a little above what a player needs now.
 TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
   const std::vector<Stop> stops = road();
-  Stop familiar = stops.front();  // a battle that the team repeats after a defeat
+  Stop familiar = stops.front();
   int allMoves = 0, allDefeats = 0;
   for (const Stop& stop : stops) {
     SCOPED_TRACE(testing::Message() << "zone " << stop.zone << ", difficulty " << stop.difficulty
                                     << ", node " << stop.id());
-    catchUpOnQuests({stops.data(), &stop});
-    int moves = 0, defeats = 0;
-    for (prepareFor(stop); !(moves = fight(stop)); prepareFor(stop)) {
-      ASSERT_LT(++defeats, 15);
-      if (!fight(familiar)) chooseTeam(familiar);
-      fight(familiar);
+    const std::span<const Stop> earlierStops(stops.data(), &stop);
+    catchUpOnQuests(earlierStops);
+
+    prepareFor(stop);
+    const Outcome outcome = fightUntilWon(stop, familiar, 14);
+
+    ASSERT_GT(outcome.moves, 0) << "never won";
+    EXPECT_LT(outcome.moves, 60);
+    if (stop.difficulty == STORY) {
+      EXPECT_EQ(rests, 0) << "had to wait for energy";
     }
-    EXPECT_LT(moves, 60);
-    EXPECT_TRUE(rests == 0 || stop.difficulty != STORY) << "had to wait for energy";
-    allMoves += moves;
-    allDefeats += defeats;
-    const bool repeatable = !stop.battle().attribute("health");
-    if (repeatable && !stop.battle().child("restrictions") && defeats == 0) familiar = stop;
+    allMoves += outcome.moves;
+    allDefeats += outcome.defeats;
+    if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
   }
+
   EXPECT_LE(allMoves / std::ssize(stops), 28);
   EXPECT_LE(allDefeats, 40);
   EXPECT_LE(rests, 15);
@@ -32,22 +35,43 @@ TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
     EXPECT_FALSE(isQuest(job)) << "not done: " << job;
 }
 
-TEST_F(Career, EveryItemAboveOneStarDropsSomewhere) {
-  std::set<std::pair<int, int>> drops;
-  for (const Stop& stop : road())
-    for (const std::string& link : XMLReader::texts(stop.battle(), "loot"))
-      for (const pugi::xml_node& element : server->data.root("LootBook.xml")
-                                               .find_child_by_attribute("link", link.c_str())
-                                               .child("loot"))
-        drops.emplace(Item(element).type, Item(element).id);
+struct Drops : Career {
+  using Kind = std::pair<int, int>;  // type and id of an item
 
-  for (const auto& [type, file, list] : {std::tuple(MATERIAL, "MaterialBook.xml", "materials"),
-                                         {EQUIPMENT, "EquipmentBook.xml", "items"},
-                                         {GEM, "GemBook.xml", "items"}})
-    for (const pugi::xml_node& item : server->data.root(file).child(list))
-      EXPECT_TRUE(item.attribute("rarity").value() == std::string_view("1star") ||
-                  drops.contains({type, item.attribute("id").as_int()}))
-          << item.attribute("name").value();
+  // Returns everything that the battles of the campaign can leave behind.
+  std::set<Kind> allDrops() {
+    std::set<Kind> drops;
+    for (const Stop& stop : road())
+      for (const std::string& link : XMLReader::texts(stop.battle(), "loot")) addLoot(link, drops);
+    return drops;
+  }
+
+  void addLoot(const std::string& link, std::set<Kind>& drops) {
+    const pugi::xml_node table =
+        server->data.root("LootBook.xml").find_child_by_attribute("link", link.c_str());
+    for (const pugi::xml_node& element : table.child("loot")) {
+      const Item item(element);
+      drops.emplace(item.type, item.id);
+    }
+  }
+};
+
+TEST_F(Drops, ContainEveryItemAboveOneStar) {
+  const std::set<Kind> drops = allDrops();
+  const struct {
+    int type;
+    const char *file, *list;
+  } books[] = {{MATERIAL, "MaterialBook.xml", "materials"},
+               {EQUIPMENT, "EquipmentBook.xml", "items"},
+               {GEM, "GemBook.xml", "items"}};
+
+  for (const auto& [type, file, list] : books) {
+    for (const pugi::xml_node& item : server->data.root(file).child(list)) {
+      if (item.attribute("rarity").value() == std::string_view("1star")) continue;
+      const int id = item.attribute("id").as_int();
+      EXPECT_TRUE(drops.contains({type, id})) << item.attribute("name").value();
+    }
+  }
 }
 
 }  // namespace

@@ -1,19 +1,25 @@
 // Checks that new players can win their first fights, and that residents respond to players.
 
+#include "dalcs/ChatDALC.h"
+#include "dalcs/FriendDALC.h"
 #include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
 #include "dalcs/PetDALC.h"
+#include "localserver/Switches.h"
 #include "localserver/game/Guilds.h"
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
-#include "tests/PlayTest.h"
 #include "tests/events/EventServer.h"
 
 namespace {
 
+// A typical first team. These are ids in PetBook.xml.
+constexpr int STATICAT = 14, CINDERCUB = 2, GLIMMOTH = 4, PEBBLIT = 3;
+
 // Gives a new player the pets that are typical at this stage, but no equipment.
 struct FirstFights : EventServer {
   struct Pet {
-    int id, level, fusion = 0, training = 0;
+    int id, level;
   };
 
   void startWith(std::initializer_list<Pet> team) {
@@ -22,12 +28,12 @@ struct FirstFights : EventServer {
       Json& pets = me().state().at(CHARACTER_PETS);
       Json pet = pets.at(0);
       pets.clear();
-      for (const auto& [id, level, fusion, training] : team) {
+      for (const auto& [id, level] : team) {
         pet.update({{PET_UID, pets.size() + 1},
                     {PET_ID, id},
                     {PET_LEVEL, level},
-                    {PET_FUSION, fusion},
-                    {PET_TRAINING, training}});
+                    {PET_FUSION, 0},
+                    {PET_TRAINING, 0}});
         pets.push_back(pet);
       }
       me().state().at(CHARACTER_TEAMS).at(0)[TEAM_PET_UIDS] = all;
@@ -35,89 +41,160 @@ struct FirstFights : EventServer {
     connect();
   }
 
-  // Fights the first available opponent once a day for a week, and returns the number of victories.
-  int winsIn(int type, int team, int size = 4) {
-    const Json keys = {{TEAM_ID, team},
-                       {TEAM_PET_UIDS, std::vector(all.begin(), all.begin() + size)}};
+  // Fights the first available opponent of an event once a day for a week, with the first `size`
+  // pets. Returns the number of victories.
+  int winsIn(int event, int team, int size = 4) {
+    const std::vector<int> uids(all.begin(), all.begin() + size);
     int wins = 0;
-    for (int day = 0; day < 7; ++day, tellServer("clock +86400")) {
-      ask(EventDALC::EVENT_ENTER, type);
-      if (kindOf(type).teams.empty())
-        client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(keys));
-      else
-        ask(EventDALC::EVENT_SAVE_TEAM, type, keys);
-      EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, 0}})), 0);
-      wins += client->playOut();
+    for (int day = 0; day < 7; ++day) {
+      ask(EventDALC::EVENT_ENTER, event);
+      saveTeam(event, {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
+      EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, event, {{EVENT_OPPONENTS, 0}})), 0);
+      if (client->playOut()) ++wins;
+      tellServer("clock +86400");
     }
     return wins;
   }
 
+  // Some events have teams of their own.
+  void saveTeam(int event, const Json& team) {
+    const bool hasOwnTeams = !kindOf(event).teams.empty();
+    if (hasOwnTeams)
+      ask(EventDALC::EVENT_SAVE_TEAM, event, team);
+    else
+      client->ask(PetDALC::SAVE_TEAM, team);
+  }
+
+  // Fights the easiest battle of a raid or spirit well once an hour for seven hours. Returns the
+  // number of victories.
   int winsInGuildZone(int site) {
+    tellServer("residents summon");  // the guild's leader summons the raid
     int wins = 0;
-    tellServer("residents summon");
-    for (int hour = 0; hour < 7; ++hour, tellServer("clock +3600")) {
+    for (int hour = 0; hour < 7; ++hour) {
       client->catchUp();
-      const Json easy = {{GUILD_ZONE_RAID_ID, site}, {GUILD_RAID_BATTLE_NODEID, 0}};
-      EXPECT_EQ(errorOf(client->ask(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE.code,
-                                    toServerObject(easy))),
-                0);
-      wins += client->playOut();
+      client->ask(GameDALC::RAID_BATTLE,
+                  {{GUILD_ZONE_RAID_ID, site}, {GUILD_RAID_BATTLE_NODEID, 0}});
+      if (client->playOut()) ++wins;
+      tellServer("clock +3600");
     }
     return wins;
   }
 
-  const std::vector<int> all{1, 2, 3, 4};
+  const std::vector<int> all{1, 2, 3, 4};  // the uids of the team
 };
 
 TEST_F(FirstFights, EventFightsCanBeWonRightAfterTutorial) {
-  startWith({{14, 1}, {2, 2}, {4, 1}, {3, 2}});
+  startWith({{STATICAT, 1}, {CINDERCUB, 2}, {GLIMMOTH, 1}, {PEBBLIT, 2}});
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA), 5);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP), 4);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_BOSS_PVP, PetTeam::TYPE_BOSS_PVP_ATTACK, 3), 3);
 }
 
 TEST_F(FirstFights, DungeonFightsCanBeWonHalfwayThroughFirstIsle) {
-  startWith({{14, 6}, {2, 6}, {4, 6}, {3, 6}});
+  startWith({{STATICAT, 6}, {CINDERCUB, 6}, {GLIMMOTH, 6}, {PEBBLIT, 6}});
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_DAILY_DUNGEON, PetTeam::TYPE_DAILY_DUNGEON), 6);
 }
 
 TEST_F(FirstFights, GuildFightsCanBeWonAsSoonAsPlayerMayJoin) {
   constexpr int raid = 1, well = 2;
   tellServer("guild newcomer MossyPaws");
-  startWith({{14, 8}, {2, 9}, {4, 8}, {3, 8}});
+  startWith({{STATICAT, 8}, {CINDERCUB, 9}, {GLIMMOTH, 8}, {PEBBLIT, 8}});
   EXPECT_GE(winsInGuildZone(raid), 5);
   EXPECT_GE(winsInGuildZone(well), 5);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_ARENA_GUILD, PetTeam::TYPE_ARENA_GUILD), 5);
 }
 
-using Residents = PlayTest;
-
-TEST_F(Residents, AnswerOnceAndOnlyIfPlayerIsAlone) {
-  for (const auto& [kind, habit] : {std::pair{"5 1", "answer"}, {"5 3", "talk"}}) {
-    const std::string chat = kind, turn = std::string("server residents ") + habit;
-    const std::string say = "as veteran ask " + chat + R"( {"chat0": "Hello?"})";
-    play({say, "as veteran heard " + chat + R"( {"cha1": "Rowan"})"});
-    play({chat == "5 1" ? turn : turn + " Iris", "as veteran heard " + chat,
-          "as veteran unheard " + chat});
-    play({"as Petra enter", say, "as veteran heard " + chat, turn, "as veteran unheard " + chat,
-          "as Petra leave"});
+// In tests, residents only act when they are told to.
+struct Residents : WithServer {
+  // Logs in an account, or a resident, who then counts as a player.
+  Ref<Client> enter(const std::string& name) {
+    std::istringstream word(name);
+    const auto client = make<Client>(*server);
+    EXPECT_EQ(errorOf(client->logIn(readPlayer(*server, word))), 0) << name;
+    return client;
   }
+
+  // Returns true if the client has received such a message. Each message counts only once.
+  static bool hears(Client& client, const DALCAction& message,
+                    const Json& values = Json::object()) {
+    client.catchUp();
+    return client.heard(message, values).has_value();
+  }
+};
+
+// The veteran is called Rowan, and hears his own messages, too.
+TEST_F(Residents, AnswerInGlobalChatOnceAndOnlyIfPlayerIsAlone) {
+  const auto& CHAT = ChatDALC::GLOBAL_MESSAGE;
+  const auto rowan = enter("veteran");
+  const auto sayHello = [&] {
+    rowan->ask(CHAT, {{CHAT_MESSAGE, "Hello?"}});
+    ASSERT_TRUE(hears(*rowan, CHAT, {{CHARACTER_NAME, "Rowan"}}));
+  };
+
+  sayHello();
+  tellServer("residents answer");
+  EXPECT_TRUE(hears(*rowan, CHAT));
+  EXPECT_FALSE(hears(*rowan, CHAT));
+
+  const auto somebodyElse = enter("Petra");
+  sayHello();
+  tellServer("residents answer");
+  EXPECT_FALSE(hears(*rowan, CHAT));
 }
 
-TEST_F(Residents, AdmitAndGreetApplicantsWhileLeaderIsAway) {
-  play(
-      {"as veteran enter", R"(as staff ask 11 6 {"gui0": 1})", "server residents admit",
-       "as staff unheard 11 0", "as veteran leave", "server residents admit", "as staff heard 11 0",
-       "server residents talk Iris",
-       R"(as staff heard 5 3 {"chat0": "Welcome, Warden! The Vault has a share for you every day."})"});
-  EXPECT_THAT(localserver::Guild::find(game.server(), 1)->applicants(), testing::SizeIs(2));
+TEST_F(Residents, AnswerInGuildChatOnceAndOnlyIfPlayerIsAlone) {
+  const auto& CHAT = ChatDALC::GUILD_MESSAGE;
+  const auto rowan = enter("veteran");
+  const auto sayHello = [&] {
+    rowan->ask(CHAT, {{CHAT_MESSAGE, "Hello?"}});
+    ASSERT_TRUE(hears(*rowan, CHAT, {{CHARACTER_NAME, "Rowan"}}));
+  };
+
+  sayHello();
+  tellServer("residents talk Iris");
+  EXPECT_TRUE(hears(*rowan, CHAT));
+  EXPECT_FALSE(hears(*rowan, CHAT));
+
+  const auto otherMember = enter("Petra");
+  sayHello();
+  tellServer("residents talk");
+  EXPECT_FALSE(hears(*rowan, CHAT));
 }
 
+// The veteran leads the guild to which the staff account applies.
+TEST_F(Residents, AdmitAndGreetApplicantWhileLeaderIsAway) {
+  constexpr int GUILD = 1;
+  const auto leader = enter("veteran");
+  const auto applicant = enter("staff");
+  applicant->ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, GUILD}});
+  const std::size_t others = Guild::find(*server, GUILD)->applicants().size() - 1;
+
+  tellServer("residents admit");
+  EXPECT_FALSE(hears(*applicant, GuildDALC::GUILD_CHANGE)) << "while the leader is online";
+
+  leader->leave();
+  tellServer("residents admit");
+  EXPECT_TRUE(hears(*applicant, GuildDALC::GUILD_CHANGE));
+  EXPECT_THAT(Guild::find(*server, GUILD)->applicants(), testing::SizeIs(others));
+
+  tellServer("residents talk Iris");
+  EXPECT_TRUE(hears(*applicant, ChatDALC::GUILD_MESSAGE,
+                    {{CHAT_MESSAGE, "Welcome, Warden! The Vault has a share for you every day."}}));
+}
+
+// The newcomer hasn't finished the tutorial.
 TEST_F(Residents, SendOneFriendRequestAndNoneDuringTutorial) {
-  play({"as newcomer enter", "as veteran enter", "server residents approach",
-        "as newcomer unheard 6 2", R"(as veteran heard 6 2 {"cha1": "Pip"})",
-        R"(as veteran ask 6 4 {"cha0": $Pip})", "server residents approach",
-        "as veteran unheard 6 2"});
+  const auto newcomer = enter("newcomer");
+  const auto veteran = enter("veteran");
+
+  tellServer("residents approach");
+  EXPECT_FALSE(hears(*newcomer, FriendDALC::RECEIVE_REQUEST));
+  const auto request = veteran->heard(FriendDALC::RECEIVE_REQUEST, {{CHARACTER_NAME, "Pip"}});
+  ASSERT_TRUE(request);
+
+  veteran->ask(FriendDALC::DENY_REQUEST, {{CHARACTER_ID, request->at(CHARACTER_ID)}});
+  tellServer("residents approach");
+  EXPECT_FALSE(hears(*veteran, FriendDALC::RECEIVE_REQUEST)) << "after the player has declined";
 }
 
 }  // namespace

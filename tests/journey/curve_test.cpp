@@ -118,6 +118,12 @@ class GoodPlayer {
   std::array<std::vector<int>, 2> health_;
 };
 
+// An isle at one of its difficulties
+struct Isle {
+  int zone, difficulty;
+  auto operator<=>(const Isle&) const = default;
+};
+
 struct Chances {
   double victory = 0, threeStars = 0;  // in per cent
 };
@@ -190,30 +196,30 @@ class Curve : public Career {
     prepareFor(stop);
   }
 
-  // Plays the campaign, and returns the chances of winning each battle, by isle and difficulty.
-  std::map<std::pair<int, int>, std::vector<Chances>> travel() {
-    std::map<std::pair<int, int>, std::vector<Chances>> curve;
+  // Plays the campaign, and returns the chances of winning each battle.
+  std::map<Isle, std::vector<Chances>> travel() {
+    std::map<Isle, std::vector<Chances>> curve;
     const std::vector<Stop> stops = road();
     Stop familiar = stops.front();
     for (const Stop& stop : stops) {
       getReadyFor(stop, familiar);
-      const Chances& chances = curve[{stop.zone, stop.difficulty}].emplace_back(chancesIn(stop));
-      if (report_)
-        std::ofstream(report_, std::ios::app)
-            << (playsWell ? "| good moves | " : "| auto-play | ") << stop.zone << " | "
-            << stop.difficulty << " | " << stop.id() << " | " << stop.node.attribute("name").value()
-            << " | " << std::lround(chances.victory) << " | " << std::lround(chances.threeStars)
-            << " |\n";
-      bool atOnce = true;
-      for (int defeats = 0; !fight(stop) && defeats < 30; prepareFor(stop), ++defeats) {
-        atOnce = false;
-        if (!fight(familiar)) chooseTeam(familiar);
-        fight(familiar);
-      }
-      if (atOnce && !stop.battle().attribute("health") && !stop.battle().child("restrictions"))
-        familiar = stop;
+      const Chances chances = chancesIn(stop);
+      curve[{stop.zone, stop.difficulty}].push_back(chances);
+      if (report_) report(stop, chances);
+
+      const Outcome outcome = fightUntilWon(stop, familiar, 30);
+      if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
     }
     return curve;
+  }
+
+  // Adds a row to the table.
+  void report(const Stop& stop, const Chances& chances) {
+    std::ofstream(report_, std::ios::app)
+        << (playsWell ? "| good moves | " : "| auto-play | ") << stop.zone << " | "
+        << stop.difficulty << " | " << stop.id() << " | " << stop.node.attribute("name").value()
+        << " | " << std::lround(chances.victory) << " | " << std::lround(chances.threeStars)
+        << " |\n";
   }
 
   static double average(const std::vector<Chances>& all, double Chances::*chance) {
@@ -232,60 +238,81 @@ class Curve : public Career {
 };
 
 TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
-  const auto curve = travel();
-  for (const auto& [place, chances] : curve) {
-    SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);
-    EXPECT_GE(average(chances, &Chances::victory), place.second == STORY ? 85 : 50);
+  const std::map<Isle, std::vector<Chances>> curve = travel();
+
+  for (const auto& [isle, chances] : curve) {
+    SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
+    EXPECT_GE(average(chances, &Chances::victory), isle.difficulty == STORY ? 85 : 50);
   }
+
   EXPECT_GE(average(curve.at({1, STORY}), &Chances::threeStars), 45);
+  // Leave out the first battles of the second isle, because they are easier than the others.
+  constexpr int EASY_BATTLES = 5;
   const std::vector<Chances>& second = curve.at({2, STORY});
-  EXPECT_LE(average({second.begin() + 5, second.end()}, &Chances::threeStars), 35);
+  EXPECT_LE(average({second.begin() + EASY_BATTLES, second.end()}, &Chances::threeStars), 35);
 }
 
-// At the end of the tutorial, the player may replace any of the first four pets with the new one.
-TEST_F(Curve, AutoPlayWinsForNewcomerWhoNeverTrains) {
-  constexpr int PEBBLIT = 4, STATICAT = 5;
-  const std::vector<Stop> stops = road();
-  const auto win = [this](const Stop& stop) {
-    for (int defeats = 0; !fight(stop) && defeats < 30;) ++defeats;
-  };
-  const auto saveTeam = [this](const std::vector<int>& uids) {
-    ask(SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
-  };
-  const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
-  win(stops[0]);
-  win(stops[1]);
-  teach(PEBBLIT, PetRef::getExpFromLevel(2));
-  saveTeam(firstFour);
-  win(stops[2]);
-  ask(FIRST_SUMMON);
+// Plays like a newcomer who never trains and never changes the team.
+struct Newcomer : Curve {
+  static constexpr int PEBBLIT = 4, STATICAT = 5;  // uids
 
+  // Repeats the battle until the player wins.
+  void win(const Stop& stop) {
+    constexpr int maxAttempts = 31;
+    int attempts = 1;
+    while (!fight(stop) && attempts < maxAttempts) ++attempts;
+  }
+
+  void saveTeam(const std::vector<int>& uids) {
+    ask(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
+  }
+
+  // Plays the tutorial until the player receives the fifth pet.
+  void playTutorial() {
+    win(stops[0]);
+    win(stops[1]);
+    teach(PEBBLIT, PetRef::getExpFromLevel(2));
+    saveTeam(firstFour);
+    win(stops[2]);
+    ask(CharacterDALC::TUTORIAL_GET_RAVADAZO);
+  }
+
+  const std::vector<Stop> stops = road();
+  const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
+};
+
+// At the end of the tutorial, the player may replace any of the first four pets with the new one.
+TEST_F(Newcomer, WinsWithAutoPlayWhicheverPetLeavesTeam) {
+  playTutorial();
   const Json beforeChoice = state();
+
   for (int leaving : firstFour) {
     SCOPED_TRACE(testing::Message() << "without pet " << leaving);
     state() = beforeChoice;
     std::vector<int> team = firstFour;
     std::ranges::replace(team, leaving, STATICAT);
     saveTeam(team);
-    win(stops[3]);
+    win(stops[3]);  // the last battle with the guide
 
-    EXPECT_GE(chancesIn(stops[4]).victory, 90) << "in the first battle without the guide";
-    std::vector<Chances> later;
+    std::vector<Chances> chances;
     for (int i = 4; i < 10; ++i) {
-      later.push_back(chancesIn(stops[i]));
+      chances.push_back(chancesIn(stops[i]));
       win(stops[i]);
     }
-    EXPECT_GE(average(later, &Chances::victory), 50);
+    EXPECT_GE(chances.front().victory, 90) << "in the first battle without the guide";
+    EXPECT_GE(average(chances, &Chances::victory), 50) << "on the rest of the first isle";
   }
 }
 
 TEST_F(Curve, SkilledPlayerFindsBattlesWinnableButNotTrivial) {
   playsWell = true;
-  for (const auto& [place, chances] : travel()) {
-    SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);
+  for (const auto& [isle, chances] : travel()) {
+    SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
     EXPECT_GE(average(chances, &Chances::victory), 90);
     for (const Chances& each : chances) EXPECT_GE(each.victory, 40);
-    if (place == std::pair(1, STORY)) continue;
+
+    const bool isForBeginners = isle == Isle{1, STORY};
+    if (isForBeginners) continue;  // may be trivial
     EXPECT_GE(average(chances, &Chances::threeStars), 10);
     EXPECT_LE(average(chances, &Chances::threeStars), 80);
   }

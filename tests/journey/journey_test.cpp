@@ -19,6 +19,7 @@ using namespace PetUpgrades;
 namespace {
 
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
+constexpr int STORY_GUILD_QUEST = 40;
 
 // Plays like a casual new player, who keeps the first team, uses auto-play, and repeats battles
 // only for tasks. The test reads the player's data directly, but never changes it.
@@ -240,12 +241,19 @@ class Journey : public PlayTest {
     game.expect("RevampedAchievementCompletePopup", "Give 50 Spirit Stones");
   }
 
-  void travel(int zone, int first, int last, int difficulty = STORY) {
-    for (int node = first; node <= last; ++node) {
-      std::cout << "zone " << zone << ", node " << node << std::endl;
+  // Consecutive battles on an isle
+  struct Route {
+    int zone, firstNode, lastNode;
+    int difficulty = STORY;
+  };
+
+  // Wins these battles one after the other. Each may be lost once.
+  void travel(const Route& route) {
+    for (int node = route.firstNode; node <= route.lastNode; ++node) {
+      std::cout << "zone " << route.zone << ", node " << node << std::endl;
       const auto attempt = [&] {
-        goToZone(zone, difficulty);
-        const bool won = fight(zone, difficulty, node);
+        goToZone(route.zone, route.difficulty);
+        const bool won = fight(route.zone, route.difficulty, node);
         doChores();
         return won;
       };
@@ -253,31 +261,37 @@ class Journey : public PlayTest {
       game.check();
     }
   }
+
+  static void expectQuestsDoneUpToZone(int lastZone) {
+    for (int quest : JobBook::getQuestLineByID(1)->jobs())
+      if (JobBook::lookup(quest)->zoneID() <= lastZone)
+        EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+  }
 };
 
-TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaiting) {
+// Plays from the first screen to the end of the third isle. A player who runs out of energy fails.
+TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaitingForEnergy) {
   play({"server clock 2037-03-02 09:00:00"});  // the daily tasks depend on the date
   playTutorial();
   goShopping();
   doChores();
-  travel(1, 5, 10);
+  travel({.zone = 1, .firstNode = 5, .lastNode = 10});  // the tutorial contains the first four
   visitTheStoryGuild();
-  EXPECT_TRUE(player().jobs()->isJobComplete(40));
-  travel(2, 1, 2);
+  EXPECT_TRUE(player().jobs()->isJobComplete(STORY_GUILD_QUEST));
+  travel({.zone = 2, .firstNode = 1, .lastNode = 2});
 
   // All daily tasks of the first day must be possible.
-  travel(2, 2, 2);
-  travel(1, 1, 2, HARD);
+  travel({.zone = 2, .firstNode = 2, .lastNode = 2});
+  travel({.zone = 1, .firstNode = 1, .lastNode = 2, .difficulty = HARD});
   runTheGauntlet();
   EXPECT_TRUE(player().jobs()->isJobComplete(JobRef::getCompleteAllTasksJobID()));
 
-  travel(2, 3, 12);
-  travel(3, 1, 12);
-  for (int quest : JobBook::getQuestLineByID(1)->jobs())
-    if (JobBook::lookup(quest)->zoneID() <= 3)
-      EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+  travel({.zone = 2, .firstNode = 3, .lastNode = 12});
+  travel({.zone = 3, .firstNode = 1, .lastNode = 12});
+  expectQuestsDoneUpToZone(3);
 
-  play({"skip 259200000"});
+  constexpr double DAY = 24 * 3600'000;
+  game.skip(3 * DAY);  // the time in the story guild is up
   joinAGuildAndDonate();
 }
 
