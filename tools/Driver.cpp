@@ -56,17 +56,25 @@ void savePicture(const Pixels& picture, const std::string& file) {
   Files::write(file, {reinterpret_cast<const char*>(png.data()), png.size()});
 }
 
-}  // namespace
-
-Driver::Driver(int width, int height, const DriverOptions& options) {
+// Lets the game run without a screen, without sound, and without the user's own settings.
+void prepareEnvironment() {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
   setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // lets Ctrl+C stop the program
   setenv("LP_NUM_THREADS", "0", 0);          // draws the few frames on this thread
-  if (!options.keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
-  Util::seedRandom(1);
-  if (!options.keepSettings) Loop::setWallClock(SCRIPT_DATE);
+}
+
+}  // namespace
+
+Driver::Driver(int width, int height, const DriverOptions& options) {
+  prepareEnvironment();
+  if (!options.keepSettings) {
+    std::filesystem::remove_all(settingsFolder());
+    Loop::setWallClock(SCRIPT_DATE);
+  }
+  Util::seedRandom(1);  // the same "random" numbers in each run
+
   localserver::Simulation::reset();
   standInBrowser = [](const std::string& url) {
     localserver::Simulation::journal().push_back("browser " + url);
@@ -128,16 +136,19 @@ void Driver::login(const std::string& account, const LoginOptions& options) {
     return has("MenuScreen") || has("RevampedCharacterCustomizeWindow") || has("BattleScreen");
   };
   if (!waitFor(actionTimeout, isInGame)) fail("the log-in does not lead into the game");
-  wait(1500 + 2 * line_->lag);
+  wait(1500 + 2 * line_->lag);  // lets the greetings open
   if (!options.keepWindows) closeGreetings();
   line_->garbler = garbler;
 }
 
 void Driver::fillLoginForm(const std::string& form, const std::string& account) {
   const bool isEmail = account.find('@') != account.npos;
+  const std::string email = isEmail ? account : account + "@local.test";
+
+  // The Tab key moves to the other field and selects its text, so that typing replaces it.
   click(form + "/passwordTxt");
-  key("TAB");  // moves to the e-mail field and selects its text
-  type(isEmail ? account : account + "@local.test");
+  key("TAB");
+  type(email);
   key("TAB");
   type("pets");
   click(form + "/loginBtn");
@@ -177,11 +188,14 @@ void Driver::settle() {
   constexpr int mostSteps = 20'000;  // then go on, because something is stuck
   const auto isLoading = [] { return WebRequest::running() > 0 || Background::running() > 0; };
   for (int i = 0; i < mostSteps; ++i) {
+    // A live game goes on during downloads and background work.
     const bool mustWait = line_->busy() || (isLoading() && !live);
     if (!mustWait) break;
     Network::wait(1);
     Loop::step(0);
   }
+
+  // Give the downloads of a live game as much real time as the next frame takes in the game.
   if (live && isLoading()) std::this_thread::sleep_for(std::chrono::milliseconds(toInt(frame)));
 }
 
@@ -268,17 +282,21 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 Point Driver::aim(const std::string& path) {
   constexpr int maxMoves = 8;  // after that, assume that the object never stops moving
   int moves = 0;
-  std::optional<Point> at;
-  const auto hasStopped = [&] {
-    const std::optional<Point> before = at;
+  std::optional<Point> position;  // empty while the object can't be clicked
+
+  // Updates the position. Returns true if it is the same as last time.
+  const auto lookAgain = [&] {
+    const std::optional<Point> before = position;
     const DisplayObject* object = withinReach(path);
-    at = object ? Sight::reach(*object) : std::nullopt;
-    if (!at) return false;
-    if (at != before) ++moves;
-    return at == before || moves > maxMoves;
+    position = object ? Sight::reach(*object) : std::nullopt;
+    if (!position) return false;
+
+    const bool hasMoved = position != before;
+    if (hasMoved) ++moves;
+    return !hasMoved || moves > maxMoves;
   };
-  waitFor(actionTimeout, hasStopped);
-  if (at) return *at;
+  waitFor(actionTimeout, lookAgain);
+  if (position) return *position;
 
   const Rect box = Sight::shownBox(find(path));
   if (box.empty()) fail(path + " is not visible");

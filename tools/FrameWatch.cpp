@@ -15,6 +15,8 @@ FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMillisec
   Loop::phases().on(event::render, this, &FrameWatch::draw);
 }
 
+// Notes a slow frame as WORK+OWN/DRAWING, such as "12+3/20": the game worked for 12 ms, and drawing
+// took 20 ms, of which the game's thread was busy for 3 ms.
 void FrameWatch::draw() {
   const double worked = Aside::gameMilliseconds() - began_;
 

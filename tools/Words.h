@@ -19,7 +19,11 @@ class Words {
     if (ended()) throw std::runtime_error("something is missing in this line");
     std::string word;
     bool quoted = false;
-    for (char c; line_.get(c) && (quoted || c != ' '); word += c) quoted ^= c == '"';
+    for (char c; line_.get(c);) {
+      if (c == '"') quoted = !quoted;
+      if (c == ' ' && !quoted) break;
+      word += c;
+    }
     return word;
   }
   template <class T = double>

@@ -28,7 +28,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr int GUILD_SIZE = 10;
-constexpr int PLENTY = 100'000;  // energy and tokens that last for the whole run
+static_assert(GUILD_SIZE % 2 == 0);  // then all leaders have even ids, see gather()
+constexpr int PLENTY = 100'000;      // energy and tokens that last for the whole run
 constexpr int RAID = 1, NODE = 1;
 constexpr double TIMEOUT = 120'000;  // milliseconds for each run of the server
 
@@ -267,6 +268,15 @@ Guild foundGuild(Server& server, Player& leader) {
   return Guild::found(server, leader, state);
 }
 
+// Makes the player a friend of their partner. Does nothing for the first one of each pair, because
+// the partner doesn't exist yet.
+void befriend(Server& server, const Keeper& keeper) {
+  const bool partnerExists = keeper.friendId() < keeper.id;
+  if (!partnerExists) return;
+  server.control("friends " + Keeper::loginOf(keeper.id) + " " +
+                 Keeper::loginOf(keeper.friendId()));
+}
+
 // Creates the players, their friendships and their guilds.
 Crowd gather(Server& server, int count) {
   Json state = server.readAccountFile("veteran.json").at("state");
@@ -295,11 +305,8 @@ Crowd gather(Server& server, int count) {
         guild->admit(player);
     });
 
-    const auto keeper = make<Keeper>(player, password, hallLevel);
-    const bool friendExists = keeper->friendId() < id;
-    if (friendExists)
-      server.control("friends " + Keeper::loginOf(id) + " " + Keeper::loginOf(keeper->friendId()));
-    crowd.push_back(keeper);
+    crowd.push_back(make<Keeper>(player, password, hallLevel));
+    befriend(server, *crowd.back());
   }
   return crowd;
 }
@@ -318,21 +325,25 @@ void play(const Crowd& crowd, const std::filesystem::path& program, const std::s
   RealTime time;
   const double end = Loop::now() + TIMEOUT;
   const auto receive = [&] {
-    if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
     Network::wait(1);
     time.catchUp();
   };
+  const auto receiveInTime = [&] {
+    if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
+    receive();
+  };
 
   for (const Ref<Keeper>& keeper : crowd) keeper->connect(server->address);
-  while (!std::ranges::all_of(crowd, &Keeper::isIn)) receive();
+  while (!std::ranges::all_of(crowd, &Keeper::isIn)) receiveInTime();
 
   const int goal = deedsOf(crowd) + deeds;
   while (deedsOf(crowd) < goal) {
-    receive();
+    receiveInTime();
     std::ranges::for_each(crowd, &Keeper::goOn);
   }
 
-  server.reset();
+  server.reset();  // kills it
+
   // Receive the replies that the server sent before it was killed.
   const double drained = Loop::now() + 200;
   while (Loop::now() <= drained) receive();
@@ -437,19 +448,30 @@ bool ledVictoriousRaid(Server& server, const Keeper& keeper) {
   return guild.leader().id == keeper.id && Raid(Site(server, guild, RAID)).wasCompleted();
 }
 
-// Prints the results. Returns true if the database is correct and contains actions of every kind.
-bool audit(Server& server, const Crowd& crowd) {
-  int faults = 0, bosses = 0;
+// What was found in the database.
+struct Findings {
+  int faults = 0;
+  int bosses = 0;  // defeated bosses of raids
+};
+
+Findings inspect(Server& server, const Crowd& crowd) {
+  Findings found;
   bool finished = false;
   server.change([&] {
     for (const Ref<Keeper>& keeper : crowd) {
-      faults += printFaults(server, *keeper);
-      if (ledVictoriousRaid(server, *keeper)) ++bosses;
+      found.faults += printFaults(server, *keeper);
+      if (ledVictoriousRaid(server, *keeper)) ++found.bosses;
     }
     finished = true;
   });
   // If a check throws, change() catches the exception.
-  if (!finished) ++faults;
+  if (!finished) ++found.faults;
+  return found;
+}
+
+// Prints the results. Returns true if the database is correct and contains actions of every kind.
+bool audit(Server& server, const Crowd& crowd) {
+  const Findings found = inspect(server, crowd);
 
   std::size_t lines = 0;
   double longestWait = 0;
@@ -462,15 +484,25 @@ bool audit(Server& server, const Crowd& crowd) {
     raids += keeper->raids;
   }
   std::cout << "confirmed: " << lines << " lines, " << gifts.confirmed << " donations, "
-            << wins.confirmed << " victories, " << raids.confirmed << " raid battles; " << bosses
-            << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
+            << wins.confirmed << " victories, " << raids.confirmed << " raid battles; "
+            << found.bosses << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
             << " were cut off; the longest wait was " << std::lround(longestWait) << " ms; "
-            << faults << " faults\n";
+            << found.faults << " faults\n";
 
-  const bool didEverything =
-      lines > 0 && gifts.confirmed > 0 && wins.confirmed > 0 && raids.confirmed > 0 && bosses > 0;
-  return faults == 0 && didEverything;
+  const bool didEverything = lines > 0 && gifts.confirmed > 0 && wins.confirmed > 0 &&
+                             raids.confirmed > 0 && found.bosses > 0;
+  return found.faults == 0 && didEverything;
 }
+
+// A folder that is deleted at the end of the program.
+struct TemporaryFolder {
+  const std::filesystem::path path =
+      std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
+  ~TemporaryFolder() {
+    std::error_code ignored;
+    std::filesystem::remove_all(path, ignored);
+  }
+};
 
 }  // namespace
 
@@ -479,19 +511,17 @@ int main(int count, char** texts) try {
     return index < count ? std::stoi(texts[index]) : defaultValue;
   };
   const int players = argument(1, 100) / 2 * 2;  // an even number, because friends come in pairs
-  const int kills = argument(2, 5);
-  const int deeds = argument(3, 1000);
+  const int kills = argument(2, 5);              // how often the server is killed
+  const int deeds = argument(3, 1000);           // actions that it confirms before each kill
 
-  const auto folder = std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
-  const Settings settings = Settings::isolated(folder / "accounts.db");
+  const TemporaryFolder folder;
+  const Settings settings = Settings::isolated(folder.path / "accounts.db");
   const auto program =
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "localserver";
 
   const Crowd crowd = gather(*make<Server>(settings), players);
   for (int i = 0; i < kills; ++i) play(crowd, program, settings.database, deeds);
   const bool passed = audit(*make<Server>(settings), crowd);
-
-  std::filesystem::remove_all(folder);
   return passed ? 0 : 1;
 } catch (const std::exception& error) {
   std::cerr << "crowd: " << error.what() << "\n";

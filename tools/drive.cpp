@@ -161,8 +161,10 @@ class Run {
 
 int main(int count, char** arguments) try {
   const Options options({arguments + 1, arguments + count});
-  std::ifstream tour(options.tour);
-  if (!options.tour.empty() && !tour) throw std::runtime_error("there is no " + options.tour);
+  std::ifstream tour;
+  const bool hasTour = !options.tour.empty();
+  if (hasTour) tour.open(options.tour);
+  if (!tour) throw std::runtime_error("there is no " + options.tour);
 
   const bool measuresFrames = options.limit > 0;
   if (measuresFrames) {
@@ -176,7 +178,8 @@ int main(int count, char** arguments) try {
   game.mapsTouch = options.touch;
   game.live = measuresFrames;
 
-  const bool ok = Run(game, options).play(tour ? tour : std::cin);
+  std::istream& commands = hasTour ? tour : std::cin;
+  const bool ok = Run(game, options).play(commands);
   return ok ? 0 : 1;
 } catch (const std::exception& error) {
   std::cout << "failed: " << error.what() << std::endl;
