@@ -32,16 +32,20 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
-// Starts raids, so that every boss is animated and one countdown is running.
+// Defeats two bosses and summons a third, so that the guild zone shows as much as possible.
 void wakeBosses(Driver& game) {
   const auto summon = [&](int raid) {
     game.as("Petra").ask(GuildRaidDALC::RAID_SUMMON, {{EsConstants::GUILD_ZONE_RAID_ID, raid}});
     game.wait(50);  // the game receives the change
   };
+  const auto defeat = [&](int raid, int health) {
+    game.server().control("strike Petra " + std::to_string(raid) + " " + std::to_string(health));
+  };
+
   summon(1);
-  game.server().control("strike Petra 1 600");
+  defeat(1, 600);
   summon(3);
-  game.server().control("strike Petra 3 900");
+  defeat(3, 900);
   summon(4);
 }
 

@@ -12,12 +12,14 @@
 
 namespace {
 
-// Returns the time from the start of a frame until it is drawn, excluding the wait for downloads.
-double timeFrame(
-    Driver& game, const std::function<void()>& first = [] {}) {
-  game.wait(0);
+void doNothing() {}
+
+// Calls `action` at the start of the next frame. Returns the time until the frame is drawn,
+// excluding the wait for downloads.
+double timeFrame(Driver& game, const std::function<void()>& action = doNothing) {
+  game.wait(0);  // finishes downloads
   const double start = milliseconds();
-  first();
+  action();
   Loop::step(FRAME);
   Window::current()->refresh();
   glFinish();
@@ -49,14 +51,16 @@ void RevealOfTen(benchmark::State& state) {
 
   using Reveal = RevampedShopItemsRecievedPage;
   constexpr int FRAMES_UNTIL_SUMMARY = 27 * 30;  // 27 seconds
+  const auto openReveal = [&] {
+    const int chest = Reveal::getChestType(bundle->crystalType);
+    const PurchasedOffer offer{.bundle = bundle, .qty = 10};
+    DialogManager::showDialog(make<Reveal>(items, chest, offer));
+  };
+
   std::vector<double> times;
   for (auto _ : state) {
     const double before = threadMilliseconds();
-    times = {timeFrame(game, [&] {
-      const int chest = Reveal::getChestType(bundle->crystalType);
-      DialogManager::showDialog(
-          make<Reveal>(items, chest, PurchasedOffer{.bundle = bundle, .qty = 10}));
-    })};
+    times = {timeFrame(game, openReveal)};
     state.counters["first_own_ms"] = threadMilliseconds() - before;
     while (times.size() < FRAMES_UNTIL_SUMMARY) times.push_back(timeFrame(game));
   }

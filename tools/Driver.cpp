@@ -56,6 +56,13 @@ void savePicture(const Pixels& picture, const std::string& file) {
   Files::write(file, {reinterpret_cast<const char*>(png.data()), png.size()});
 }
 
+// True if at least 70 % of the object are visible.
+bool isMostlyShown(const DisplayObject& object) {
+  const Rect shown = Sight::shownBox(object);
+  const Rect whole = object.bounds(nullptr);
+  return shown.width * shown.height > 0.7 * whole.width * whole.height;
+}
+
 // Lets the game run without a screen, without sound, and without the user's own settings.
 void prepareEnvironment() {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
@@ -171,13 +178,15 @@ localserver::Player& Driver::account(const std::string& name) {
 Client& Driver::as(const std::string& name) {
   localserver::Player& player = account(name);
   settle();
+
   Ref<Client>& other = others_[player.id];
-  if (other) other->catchUp();
-  if (!other || other->closed) {
-    other = make<Client>(*server_);
-    if (const int error = errorOf(other->logIn(player)))
-      fail(name + " can't log in: error " + std::to_string(error));
-  }
+  if (other) other->catchUp();  // notices if the connection has dropped
+  const bool isLoggedIn = other && !other->closed;
+  if (isLoggedIn) return *other;
+
+  other = make<Client>(*server_);
+  const int error = errorOf(other->logIn(player));
+  if (error) fail(name + " can't log in: error " + std::to_string(error));
   return *other;
 }
 
@@ -386,18 +395,13 @@ void Driver::wheel(Point at, double delta) {
 
 // Scrolls to the end of the list first, and then back to its beginning.
 void Driver::scroll(const std::string& list, const std::string& path) {
-  constexpr int turns = 200;
+  constexpr int turnsToEnd = 200;  // enough for the longest list
+  constexpr double down = -1, up = 1;
   const Point over = aim(list);
-  const auto mostlyShown = [&] {
+  for (int turn = 0; turn < 2 * turnsToEnd; ++turn) {
     const DisplayObject* object = withinReach(path);
-    if (!object) return false;
-    const Rect shown = Sight::shownBox(*object), whole = object->bounds(nullptr);
-    return shown.width * shown.height > 0.7 * whole.width * whole.height;
-  };
-  for (int i = 0; i < 2 * turns; ++i) {
-    if (mostlyShown()) return;
-    const double direction = i < turns ? -1 : 1;
-    wheel(over, direction);
+    if (object && isMostlyShown(*object)) return;
+    wheel(over, turn < turnsToEnd ? down : up);
     wait(200);
   }
   fail(path + " can't be scrolled into view in " + list);

@@ -69,8 +69,9 @@ Json readValues(Driver& game, Words& words) {
 
 // Returns the last `most` messages, newest at the end. Cuts each off after `width` characters.
 std::string listOf(const std::vector<ServerObject>& messages, std::size_t most, std::size_t width) {
+  const std::size_t count = std::min(most, messages.size());
   std::ostringstream text;
-  for (const ServerObject& message : std::span(messages).last(std::min(most, messages.size()))) {
+  for (const ServerObject& message : std::span(messages).last(count)) {
     const int dalc = message.getInteger(EsConstants::DALC_ID, 0);
     const int action = message.getInteger(EsConstants::ACTION_TYPE, 0);
     text << "  " << dalc << " " << action << " " << message.dump().substr(0, width) << "\n";
@@ -123,8 +124,10 @@ void expectUnheard(Driver& game, Client& other, Words& words) {
 
 }  // namespace
 
+// Runs the rest of a command such as `as Petra leave`, and returns its output.
 std::string playAsAnother(Driver& game, Words& words) {
-  const std::string name = words.word(), verb = words.word();
+  const std::string name = words.word();
+  const std::string verb = words.word();
   if (verb == "dropped") {
     if (game.account(name).session) throw std::runtime_error("the player is still logged in");
     return "";
@@ -133,7 +136,8 @@ std::string playAsAnother(Driver& game, Words& words) {
   constexpr int accepted = 0;
   Client& other = game.as(name);  // logs the player in if necessary
   if (verb == "enter") return "";
-  if (verb == "tell") return listOf(other.unread, other.unread.size(), 4000);
+  constexpr std::size_t maxWidth = 4000;
+  if (verb == "tell") return listOf(other.unread, other.unread.size(), maxWidth);
   if (verb == "ask")
     ask(game, other, words, accepted);
   else if (verb == "refused")

@@ -104,10 +104,12 @@ class Career : public WithServer {
     while (ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) {
     }  // until the diamonds are used up
 
-    for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS)))
-      if (item.at(ITEM_TYPE) == SHARD &&
-          !findEntry(state().at(CHARACTER_PETS), PET_ID, item.at(ITEM_ID)))
-        ask(PetDALC::SUMMON, {{PET_ID, item.at(ITEM_ID)}});
+    for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS))) {
+      if (item.at(ITEM_TYPE) != SHARD) continue;
+      const Json& petID = item.at(ITEM_ID);  // badges have the id of their pet
+      const bool isOwned = findEntry(state().at(CHARACTER_PETS), PET_ID, petID);
+      if (!isOwned) ask(PetDALC::SUMMON, {{PET_ID, petID}});
+    }
   }
 
   // Returns the power that the pet would have with this much more experience, and after every
@@ -162,8 +164,9 @@ class Career : public WithServer {
           findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
       const std::size_t slot = EquipmentRef::getType(kind.attribute("type").value());
       const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
-      if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
-          (slot >= worn.size() || worn[slot] == 0))
+      const bool fits = std::ranges::count(fitting, kind.attribute("subtype").value()) > 0;
+      const bool slotIsEmpty = slot >= worn.size() || worn[slot] == 0;
+      if (fits && slotIsEmpty)
         ask(PetDALC::SET_EQUIPMENT_SLOT,
             {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
     }
@@ -215,19 +218,24 @@ class Career : public WithServer {
   int fight(const Stop& stop) {
     const int cost = stop.node.attribute("energy").as_int();
     if (refill(*server, player(), ENERGY).at(CHARACTER_ENERGY) < cost) rest();
-    const Json before = state().at(CHARACTER_BPS);
+
+    const Json before = state().at(CHARACTER_BPS);  // a victory adds battle points
     if (!ask(GameDALC::NODE_BATTLE,
              {{ZONE_ID, stop.zone}, {ZONE_DIFFICULTY, stop.difficulty}, {ZONE_NODE_ID, stop.id()}}))
       return 0;
     const auto won = [&] { return state().at(CHARACTER_BPS) != before; };
     const Ref<GameRoom> room = session().room;
+    constexpr int maxMoves = 200;
     int moves = 0;
-    for (; !won() && moves < 200; ++moves)
+    while (!won() && moves < maxMoves) {
       room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));
+      ++moves;
+    }
     session().leaveRoom();
+
     if (won()) share(stop.node.attribute("exp").as_int());
     settleProgress(*server, player());
-    Loop::step(0);
+    Loop::step(0);  // receives the messages of the battle, which nobody reads
     client->messages.clear();
     return won() ? moves : 0;
   }
@@ -274,11 +282,13 @@ class Career : public WithServer {
   void catchUpOnQuests(std::span<const Stop> passed) {
     for (const Json& active : Json(state().at(CHARACTER_JOBS_ACTIVE))) {
       const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
-      const auto place = std::ranges::find_if(passed, [&](const Stop& stop) {
-        return stop.zone == job.attribute("zoneID").as_int() &&
-               stop.id() == job.attribute("nodeID").as_int();
-      });
-      if (place != passed.end() && active.at(JOB_PROGRESS) == 0 && isQuest(active)) fight(*place);
+      const int zone = job.attribute("zoneID").as_int();
+      const int node = job.attribute("nodeID").as_int();
+      const auto place = std::ranges::find_if(
+          passed, [&](const Stop& stop) { return stop.zone == zone && stop.id() == node; });
+
+      const bool wasPassed = place != passed.end();
+      if (wasPassed && active.at(JOB_PROGRESS) == 0 && isQuest(active)) fight(*place);
     }
   }
 

@@ -114,6 +114,12 @@ struct Residents : WithServer {
     return client;
   }
 
+  // Writes to a chat, and waits for the copy that the player receives, too.
+  static void sayHello(Client& client, const DALCAction& chat) {
+    client.ask(chat, {{CHAT_MESSAGE, "Hello?"}});
+    ASSERT_TRUE(hears(client, chat, {{CHAT_MESSAGE, "Hello?"}}));
+  }
+
   // Returns true if the client has received such a message. Each message counts only once.
   static bool hears(Client& client, const DALCAction& message,
                     const Json& values = Json::object()) {
@@ -122,43 +128,35 @@ struct Residents : WithServer {
   }
 };
 
-// The veteran is called Rowan, and hears his own messages, too.
 TEST_F(Residents, AnswerInGlobalChatOnceAndOnlyIfPlayerIsAlone) {
-  const auto& CHAT = ChatDALC::GLOBAL_MESSAGE;
-  const auto rowan = enter("veteran");
-  const auto sayHello = [&] {
-    rowan->ask(CHAT, {{CHAT_MESSAGE, "Hello?"}});
-    ASSERT_TRUE(hears(*rowan, CHAT, {{CHARACTER_NAME, "Rowan"}}));
-  };
+  const auto& chat = ChatDALC::GLOBAL_MESSAGE;
+  const auto player = enter("veteran");
 
-  sayHello();
+  sayHello(*player, chat);
   tellServer("residents answer");
-  EXPECT_TRUE(hears(*rowan, CHAT));
-  EXPECT_FALSE(hears(*rowan, CHAT));
+  EXPECT_TRUE(hears(*player, chat));
+  EXPECT_FALSE(hears(*player, chat));
 
-  const auto somebodyElse = enter("Petra");
-  sayHello();
+  const auto otherPlayer = enter("Petra");
+  sayHello(*player, chat);
   tellServer("residents answer");
-  EXPECT_FALSE(hears(*rowan, CHAT));
+  EXPECT_FALSE(hears(*player, chat));
 }
 
+// Petra and the resident Iris are members of the veteran's guild.
 TEST_F(Residents, AnswerInGuildChatOnceAndOnlyIfPlayerIsAlone) {
-  const auto& CHAT = ChatDALC::GUILD_MESSAGE;
-  const auto rowan = enter("veteran");
-  const auto sayHello = [&] {
-    rowan->ask(CHAT, {{CHAT_MESSAGE, "Hello?"}});
-    ASSERT_TRUE(hears(*rowan, CHAT, {{CHARACTER_NAME, "Rowan"}}));
-  };
+  const auto& chat = ChatDALC::GUILD_MESSAGE;
+  const auto player = enter("veteran");
 
-  sayHello();
+  sayHello(*player, chat);
   tellServer("residents talk Iris");
-  EXPECT_TRUE(hears(*rowan, CHAT));
-  EXPECT_FALSE(hears(*rowan, CHAT));
+  EXPECT_TRUE(hears(*player, chat));
+  EXPECT_FALSE(hears(*player, chat));
 
-  const auto otherMember = enter("Petra");
-  sayHello();
+  const auto otherPlayer = enter("Petra");
+  sayHello(*player, chat);
   tellServer("residents talk");
-  EXPECT_FALSE(hears(*rowan, CHAT));
+  EXPECT_FALSE(hears(*player, chat));
 }
 
 // The veteran leads the guild to which the staff account applies.
