@@ -469,7 +469,8 @@ TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
 TEST_F(GamesServiceOnPhone, LetsPlayerChooseBetweenTwoAccounts) {
   localserver::Accounts& accounts = game.server().accounts;
   play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
-  accounts.link("1/rowan", "", *accounts.withLogin("newcomer@local.test"));
+  const std::string phone = "1/rowan";  // platform and id in the games service
+  accounts.link(phone, "", *accounts.withLogin("newcomer@local.test"));
   play({"device games fail"});
   loginOnPhone();
   EXPECT_EQ(player().name(), "Rowan");

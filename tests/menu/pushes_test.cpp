@@ -668,16 +668,17 @@ TEST_F(FirstWindows, StayAwayDuringTutorial) {
 }
 
 TEST_F(FirstWindows, AskForRatingOnceOnPhones) {
+  const Driver::Parameters phone = {{"platform", std::to_string(AppInfo::PLATFORM_ANDROID)}};
   setValue("veteran", CHARACTER_CREATE_TIME, longAgo);
   game.login("veteran", {.keepWindows = true});
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
 
-  game.restart({{"platform", "1"}});
+  game.restart(phone);
   game.login("veteran", {.keepWindows = true});
   game.until("RevampedGameRatingWindow");
   game.check();
 
-  game.restart({{"platform", "1"}});
+  game.restart(phone);
   game.login("veteran", {.keepWindows = true});
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));

@@ -174,6 +174,7 @@ TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
   play({"expect reasonTxt You don't have access to this.", "gone retryBtn", "gone unreadTxt"});
 }
 
+// A promotion makes the window request the applications again, which is rejected again.
 TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
   const int juniper = game.account("Juniper").id;
 

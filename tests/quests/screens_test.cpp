@@ -252,14 +252,15 @@ TEST_F(PendingReward, ArrivesEvenIfSameTaskStartsAgain) {
   completeDailyBag();
   game.click("HomePageTaskBar");
   tellServer("silence on");
-  game.click("claimBtn");
+  game.click("DailyTaskTile\"Daily Bag\"/claimBtn");
   ASSERT_TRUE(DialogManager::isLoading());
 
-  serverPays({DAILY_BAG}, {DAILY_BAG});
+  serverPays({DAILY_BAG}, {DAILY_BAG, ALL_TASKS});
 
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
+// The game disconnects if its loading window stays open for a minute.
 TEST_F(Quests, UpdatesDoNotPreventTimeout) {
   game.login("veteran");
   ask(CharacterDALC::doDailyReward(), &menu(), [] {}, {.keepLoading = true});

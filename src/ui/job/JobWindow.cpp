@@ -167,10 +167,14 @@ void JobWindow::hideInfo(bool anyJobs) {
 void JobWindow::showInfo() {
   const std::shared_ptr<JobData> active = jobs().getActiveJob(job_->id());
   const bool hasChest = !active && questline_ && questline_->isComplete(jobs());
+
   child("idle").setVisible(false);
   child("activeTxt").setVisible(false);
   info_.setVisible(true);
-  Util::adjustColor(&info_, active || hasChest ? 0 : 0.6);
+
+  // Grey out the quest if there is nothing to do or to collect.
+  const double grey = active || hasChest ? 0 : 0.6;
+  Util::adjustColor(&info_, grey);
 
   Util::showPicture(info_.child("placeholderBG"), job_->background());
   Util::showPicture(info_.child("placeholderNPC"), job_->thumbnail());

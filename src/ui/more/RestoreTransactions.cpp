@@ -55,6 +55,7 @@ void RestoreTransactions::start() {
   Util::disableButton(&closeBtn());
   Util::disableButton(&content().child("restoreBtn"));
 
+  // Restore the purchases even if their counters can't be loaded.
   const auto goOn = [this] { loadInventory(); };
   if (player().bundles())
     goOn();
