@@ -45,8 +45,9 @@ TEST_F(Groups, FadeAsOnePicture) {
 
 TEST_F(Groups, KeepOuterClipColorAndAlpha) {
   constexpr Point place{10, 10};
+  constexpr double middle = 10 + 40 / 2;  // of the window
   const auto outer = make<Sprite>();
-  outer->setClip(Rect{0, 0, 30, 100});  // the left half of the window
+  outer->setClip(Rect{0, 0, middle, 100});
   outer->setColor({.redMultiplier = 0, .greenMultiplier = 0, .blueMultiplier = 0});
   outer->setAlpha(0.5);
   outer->add(holder);
@@ -54,7 +55,7 @@ TEST_F(Groups, KeepOuterClipColorAndAlpha) {
   holder->add(window(place)).setAlpha(0.5);
 
   EXPECT_THAT(lowerHalf(place), LooksLike(mixed(black, 0.5 * 0.5, white)));
-  EXPECT_EQ(at(35, 45), white);  // the right half of the window
+  EXPECT_EQ(at(middle + 5, 45), white);
 }
 
 }  // namespace

@@ -26,20 +26,21 @@ struct HiddenTest : Scene {
   }
   static int quads() { return Painter::shared().counters().quads; }
 
-  // Checks that a scene looks the same whether or not the painter skips its hidden parts. Returns
-  // true if there was anything to skip.
-  bool skipsPartsThatNobodySees(const Ref<Sprite>& scene) {
+  // The same scene, drawn completely and without its hidden parts.
+  struct Drawings {
+    Ref<Pixels> complete, reduced;
+    bool partsWereSkipped;
+  };
+  Drawings drawBothWays(const Ref<Sprite>& scene) {
     root->removeChildren();
     root->add(scene);
     scene->setAlpha(0.99999);  // an object that isn't quite opaque hides nothing
-    const auto whole = showLarge();
-    const int quadsOfWhole = quads();
+    const auto complete = showLarge();
+    const int quadsOfAll = quads();
 
     scene->setAlpha(1);
-    const auto seen = showLarge();
-
-    expectSamePixels(*seen, *whole);
-    return quads() != quadsOfWhole;
+    const auto reduced = showLarge();
+    return {complete, reduced, quads() != quadsOfAll};
   }
 };
 
@@ -95,7 +96,11 @@ TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
     SCOPED_TRACE(i);
     const auto scene = make<Sprite>();
     for (int card = 0; card < cards; ++card) scene->add(randomCard(random));
-    if (skipsPartsThatNobodySees(scene)) ++scenesWithHiddenParts;
+
+    const Drawings drawn = drawBothWays(scene);
+
+    expectSamePixels(*drawn.reduced, *drawn.complete);
+    if (drawn.partsWereSkipped) ++scenesWithHiddenParts;
   }
 
   EXPECT_GT(scenesWithHiddenParts, scenes / 2);  // otherwise, the test would check little
@@ -104,14 +109,17 @@ TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
 // A picture turned by 90 degrees is still a rectangle, but its pixels run the other way. So the
 // painter must not cut off its hidden parts like those of an upright one.
 TEST_F(HiddenTest, PictureTurnedByRightAngleIsDrawnWhole) {
-  const auto scene = make<Sprite>(), turned = make<Sprite>();
-  turned->setPosition(250, 200);
-  turned->setRotation(90);
-  turned->add(make<Bitmap>(card(200, 220, blue))).setPosition(-100, -150);
+  const auto turned = make<Bitmap>(card(200, 220, blue));
+  turned->setPosition(400, 100);
+  turned->setRotation(90);  // it now reaches from (180, 100) to (400, 300)
+  const auto scene = make<Sprite>();
   scene->add(turned);
-  scene->add(picture(200, 200, green, {120, 240}));  // covers a corner of the turned picture
+  scene->add(picture(200, 200, green, {120, 240}));  // hides the lower left corner
 
-  EXPECT_FALSE(skipsPartsThatNobodySees(scene));
+  const Drawings drawn = drawBothWays(scene);
+
+  EXPECT_FALSE(drawn.partsWereSkipped);
+  expectSamePixels(*drawn.reduced, *drawn.complete);
 }
 
 }  // namespace

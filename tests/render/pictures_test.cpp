@@ -12,21 +12,29 @@ Ref<Pixels> checkered(int width, int height) {
   return pixels;
 }
 
+// Both the holder and the picture inside it are moved to whole pixels.
 TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
   const auto source = checkered(9, 7);
   const auto holder = make<Sprite>();
   holder->add(make<Bitmap>(source)).setPosition(10.3, 10.7);
   root->add(holder);
 
-  for (double x : {0.0, 0.25, 0.5, 0.99, 7.4}) {
-    holder->setPosition(x, x / 2);
-    const auto shown = show();
-    std::vector<std::uint32_t> drawn;
-    for (int i = 0; i < 100 * 100; ++i) {
-      if (shown->data()[i] >> 24) drawn.push_back(shown->data()[i]);
-    }
-    EXPECT_THAT(drawn, testing::ElementsAreArray(source->data(), 9 * 7)) << x;
+  for (const double x : {0.0, 0.25, 0.5, 0.99, 7.4}) {
+    SCOPED_TRACE(x);
+    const double y = x / 2;
+    holder->setPosition(x, y);
+
+    const int left = static_cast<int>(std::lround(x)) + 10;
+    const int top = static_cast<int>(std::lround(y)) + 11;
+    expectSamePixels(*show()->cut(left, top, 9, 7), *source);
   }
+}
+
+// Returns the leftmost pixel of this colour in the top row.
+int leftEdge(std::uint32_t color, const Pixels& shown) {
+  int x = 0;
+  while (x < shown.width() && shown.at(x, 0) != color) ++x;
+  return x;
 }
 
 // The parts of a window must not jitter while it slides in. Each of them is aligned with the pixels
@@ -40,10 +48,7 @@ TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   for (double x = 0; x < 3; x += 0.1) {
     window->setPosition(x, 0);
     const auto shown = show();
-    const auto first = [&](std::uint32_t color) {
-      return std::find(shown->data(), shown->data() + 100, color) - shown->data();
-    };
-    EXPECT_EQ(first(green) - first(red), 21) << x;
+    EXPECT_EQ(leftEdge(green, *shown) - leftEdge(red, *shown), 21) << x;
   }
 }
 
@@ -81,40 +86,58 @@ TEST_F(TurnedPicture, IsMirroredByNegativeScale) {
   EXPECT_THAT(at(35, 55), LooksLike(red));
 }
 
-TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
-  const auto shape = make<Sprite>();
-  shape->graphics().fill(0xFFFFFF);
-  shape->graphics().rect(-30, -30, 60, 60);
-  shape->setPosition(50, 50);
-  shape->setRotation(10);
-  root->add(shape);
-  const auto soft = [&](bool smooth) {
-    Painter::shared().setSmoothEdges(smooth);
-    const auto shown = show();
-    return std::count_if(shown->data(), shown->data() + 100 * 100,
-                         [](std::uint32_t pixel) { return pixel != 0 && pixel != white; });
-  };
+// Counts the pixels that are neither white nor transparent.
+int blendedPixels(const Pixels& shown) {
+  int count = 0;
+  for (int y = 0; y < shown.height(); ++y) {
+    for (int x = 0; x < shown.width(); ++x) {
+      const bool isBlended = shown.at(x, y) != nothing && shown.at(x, y) != white;
+      if (isBlended) ++count;
+    }
+  }
+  return count;
+}
 
-  EXPECT_THAT(soft(true), testing::AllOf(testing::Ge(200), testing::Le(600)));
-  EXPECT_EQ(soft(false), 0);
+TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
+  constexpr int side = 60, perimeter = 4 * side;
+  const auto square = make<Sprite>();
+  square->graphics().fill(0xFFFFFF);
+  square->graphics().rect(-side / 2, -side / 2, side, side);
+  square->setPosition(50, 50);
+  square->setRotation(10);
+  root->add(square);
+
+  Painter::shared().setSmoothEdges(true);
+  const int whenSmooth = blendedPixels(*show());
+  Painter::shared().setSmoothEdges(false);
+  const int whenSharp = blendedPixels(*show());
+
+  EXPECT_GT(whenSmooth, 0.8 * perimeter);
+  EXPECT_LT(whenSmooth, 2.5 * perimeter);
+  EXPECT_EQ(whenSharp, 0);
 }
 
 TEST_F(Scene, EnlargedPicturesAreFiltered) {
-  const auto pair = filled(2, 2, white);
-  pair->data()[0] = pair->data()[2] = red;
-  const auto bitmap = make<Bitmap>(pair);
+  const auto redAndWhite = filled(2, 1, white);
+  redAndWhite->at(0, 0) = red;
+  const auto bitmap = make<Bitmap>(redAndWhite);
   bitmap->setScale(50);
   root->add(bitmap);
-  const std::uint32_t between = show()->data()[50 * 100 + 50];
+
+  const std::uint32_t between = at(50, 25);
 
   EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
 }
 
 // Sampling single pixels of a large picture would make it flicker when it moves.
 TEST_F(Scene, ReducedPictureAveragesItsPixels) {
-  const auto striped = filled(403, 401, white);
-  for (int i = 0; i < 403 * 401; ++i) {
-    if (i % 403 % 4 < 2) striped->data()[i] = black;
+  constexpr int width = 403, height = 401, stripe = 2;
+  const auto striped = filled(width, height, white);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const bool isBlack = x / stripe % 2 == 0;
+      if (isBlack) striped->at(x, y) = black;
+    }
   }
   const auto bitmap = make<Bitmap>(striped);
   bitmap->setScale(0.1);
@@ -123,18 +146,21 @@ TEST_F(Scene, ReducedPictureAveragesItsPixels) {
   for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(0xFF808080)) << x;
 }
 
+// Small pictures are neighbours in the graphics memory. Enlarging them must not mix their edges.
 TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
-  // These pictures are neighbours in the graphics memory.
-  for (int i = 0; i < 9; ++i) {
-    const auto bitmap = picture(7, 7, i % 2 ? red : green, {i % 3 * 33 + 0.4, i / 3 * 33 + 0.4});
-    bitmap->setScale(3.3);
-    root->add(bitmap);
+  std::uint32_t color = red;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const Point place{column * 33 + 0.4, row * 33 + 0.4};
+      root->add(picture(7, 7, color, place)).setScale(3.3);
+      color = color == red ? green : red;
+    }
   }
   const auto shown = show();
 
-  for (int i = 0; i < 100 * 100; ++i) {
-    const std::uint32_t pixel = shown->data()[i];
-    EXPECT_TRUE(pixel == nothing || pixel == red || pixel == green) << hex(pixel);
+  for (int y = 0; y < 100; ++y) {
+    for (int x = 0; x < 100; ++x)
+      EXPECT_THAT(shown->at(x, y), testing::AnyOf(nothing, red, green)) << x << ' ' << y;
   }
 }
 
@@ -213,15 +239,16 @@ TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
   show();
   const int before = textures();
   const auto pictures = largePictures();
-  constexpr int roomFor = 24 / 4;
+  constexpr int budget = 24, sizeOfPicture = 4;             // MB
+  constexpr int mostTextures = budget / sizeOfPicture + 1;  // one more picture is allowed
 
   for (int round = 0; round < 2; ++round) {
-    for (std::size_t i = 0; i < pictures.size(); ++i) {
+    for (const auto& each : pictures) {
       root->removeChildren();
-      root->add(pictures[i]);
+      root->add(each);
       Loop::step(1000);
-      EXPECT_EQ(show()->at(5, 5), black + i);
-      EXPECT_LE(textures(), before + roomFor + 1);  // the budget may be exceeded by one picture
+      EXPECT_EQ(show()->at(5, 5), each->pixels()->at(5, 5));
+      EXPECT_LE(textures(), before + mostTextures);
     }
   }
 }
@@ -235,36 +262,38 @@ TEST_F(Scene, TexturesOnScreenAreNeverFreed) {
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
-// Compares the place where four tiles meet with a small picture of the same place, which has no
-// tiles.
-TEST_F(Scene, HugePictureIsTiledWithoutSeams) {
-  constexpr int corner = 510, around = 60;
-  constexpr int cut = corner - around;
+struct TiledPicture : Scene {
+  // Shows nothing but this picture, with its pixel (at, at) in the middle.
+  Ref<Pixels> showAround(int at, const Ref<Bitmap>& picture, double scale) {
+    picture->setScale(scale);
+    picture->setPosition(50 - at * scale, 50 - at * scale);
+    root->removeChildren();
+    root->add(picture);
+    return show();
+  }
+};
+
+// Four tiles of a huge picture meet at (510, 510). A small copy of this place has no tiles, and
+// must look the same.
+TEST_F(TiledPicture, HasNoSeams) {
+  constexpr int corner = 510, margin = 60;
   const auto source = checkered(2000, 2000);
   const auto huge = make<Bitmap>(source);
-  const auto small = make<Bitmap>(source->cut(cut, cut, 200, 200));
+  const auto small = make<Bitmap>(source->cut(corner - margin, corner - margin, 200, 200));
 
   for (const double scale : {1.0, 2.0, -2.0}) {
     SCOPED_TRACE(scale);
-    // Show the corner of the tiles in the middle of the scene.
-    huge->setScale(scale);
-    huge->setPosition(50 - corner * scale, 50 - corner * scale);
-    small->setScale(scale);
-    small->setPosition(50 - around * scale, 50 - around * scale);
-
-    root->removeChildren();
-    root->add(huge);
-    const auto tiled = show();
+    const auto tiled = showAround(corner, huge, scale);
     EXPECT_EQ(Painter::shared().counters().quads, 4);
-    root->removeChildren();
-    root->add(small);
-    expectSamePixels(*tiled, *show());
+
+    expectSamePixels(*tiled, *showAround(margin, small, scale));
   }
 }
 
 TEST_F(Scene, BusyScreenNeedsFewBatches) {
-  root->add(make<Bitmap>(filled(1000, 1000, blue)));
-  for (int i = 0; i < 300; ++i) {
+  constexpr int rows = 300;
+  root->add(make<Bitmap>(filled(1000, 1000, blue)));  // the background
+  for (int i = 0; i < rows; ++i) {
     const auto row = make<Sprite>();
     row->setPosition(i % 20 * 4, i / 20 * 4);
     row->graphics().fill(0x808080, .5);
@@ -273,10 +302,17 @@ TEST_F(Scene, BusyScreenNeedsFewBatches) {
     row->add(picture(60 + i % 90, 16, white));              // a caption
     root->add(row);
   }
+
   show();
 
-  EXPECT_EQ(Painter::shared().counters().quads, 901);
+  EXPECT_EQ(Painter::shared().counters().quads, 1 + 3 * rows);
   EXPECT_LE(Painter::shared().counters().batches, 4);
+}
+
+TEST_F(Scene, UnchangedPicturesAreNotUploadedAgain) {
+  root->add(picture(1000, 1000, blue));  // has a texture of its own
+  root->add(picture(40, 40, red));       // shares one
+  show();
 
   show();
 

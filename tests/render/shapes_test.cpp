@@ -131,30 +131,33 @@ TEST_F(Scene, RadialGradientCanFadeOut) {
   EXPECT_EQ(alphaAt(95, 50), 0);
 }
 
-TEST_F(Scene, RectanglesNeedNoTextureAndOtherShapesUploadOnce) {
-  const auto uploads = [&] {
-    show();
-    return Painter::shared().counters().uploads;
-  };
+// Returns how many pictures were uploaded to graphics memory for the last drawing.
+int uploads() { return Painter::shared().counters().uploads; }
+
+TEST_F(Scene, RectanglesNeedNoTexture) {
   root->graphics().fill(0xFF0000);
   root->graphics().rect(0, 0, 5000, 4000);
 
+  show();
+
   EXPECT_EQ(uploads(), 0);
+}
 
-  const auto round = make<Sprite>();
-  round->graphics().fill(0xFF0000);
-  round->graphics().circle(50, 50, 20);
-  root->add(round);
-
+TEST_F(Scene, ShapeIsUploadedOnlyWhenItChanges) {
+  const auto circle = make<Sprite>();
+  circle->graphics().fill(0xFF0000);
+  circle->graphics().circle(50, 50, 20);
+  root->add(circle);
+  show();
   EXPECT_EQ(uploads(), 1);
 
-  round->setPosition(10, 20);
-  round->setRotation(20);
-
+  circle->setPosition(10, 20);
+  circle->setRotation(20);
+  show();
   EXPECT_EQ(uploads(), 0);
 
-  round->graphics().circle(10, 10, 2);
-
+  circle->graphics().circle(10, 10, 2);
+  show();
   EXPECT_EQ(uploads(), 1);
 }
 
@@ -166,9 +169,12 @@ TEST_F(Scene, ThinLinesNeverDisappear) {
     root->graphics().fill(0xFF0000);
     root->graphics().rect(0, i * 1.7, 50, 1);
     const auto shown = show();
-    int rows = 0;
-    for (int y = 0; y < 100; ++y) rows += shown->at(10, y) == red;
-    EXPECT_EQ(rows, 1) << i;
+
+    int redRows = 0;
+    for (int y = 0; y < 100; ++y) {
+      if (shown->at(10, y) == red) ++redRows;
+    }
+    EXPECT_EQ(redRows, 1) << i;
   }
 }
 

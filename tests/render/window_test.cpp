@@ -113,7 +113,8 @@ TEST_F(ScreenRefreshes, AreNotAwaitedByLateOrEarlyFrame) {
   EXPECT_EQ(refreshesAfter(15), 1);
 }
 
-// There, every refresh after the first counts as a sixtieth of a second.
+// Under Wayland, every refresh after the first counts as a sixtieth of a second, however fast the
+// screen is. So waiting for all four refreshes of this screen would take too long.
 TEST_F(ScreenRefreshes, AreAtMostTwoUnderWayland) {
   screenRate = 120;
   setenv("WAYLAND_DISPLAY", "wayland-0", 1);
@@ -180,8 +181,8 @@ TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   expectSamePixels(*screen, *drawn);
 }
 
-// A second window has to load the picture and the shaders into its own graphics memory. When it has
-// closed, no window is in use, so the painter needs yet another place for them.
+// Each window has its own graphics memory, into which the picture and the shaders must be loaded.
+// After the second window has closed, the painter draws without any window, in yet another memory.
 TEST_F(WindowTest, SecondWindowShowsSamePictures) {
   const auto shared = make<Bitmap>(filled(20, 20, red));
   stage->add(shared);
@@ -315,8 +316,7 @@ struct InputTest : WindowTest {
     window->take({event});
   }
   void releaseKey(SDL_Keycode code) { window->take({keyEvent(SDL_KEYUP, code)}); }
-  // Holds a key until it repeats once.
-  void holdKey(SDL_Keycode code) {
+  void holdKeyUntilItRepeatsOnce(SDL_Keycode code) {
     pushKey(code);
     repeatKey(code);
     releaseKey(code);
@@ -426,7 +426,7 @@ TEST_F(InputTest, SmallMovesOnTouchpadAddUp) {
   pushWheel(0.5, 0.25);
   runFor(0.05);
 
-  // Half a notch in both directions.
+  // Half a notch in both directions. A whole one is reported as three lines.
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
 }
 
@@ -437,7 +437,7 @@ TEST_F(InputTest, ReversedWheelIsNotReversedAgain) {
   pushWheel(0, 1, SDL_MOUSEWHEEL_FLIPPED);
   runFor(0.05);
 
-  EXPECT_THAT(heard, testing::ElementsAre("wheel 3"));
+  EXPECT_THAT(heard, testing::ElementsAre("wheel 3"));  // three lines up, not down
 }
 
 // Newer systems report a touch both as a touch and as a mouse click.
@@ -578,11 +578,12 @@ TEST_F(InputTest, ComposedTextReplacesItsDraft) {
 TEST_F(InputTest, KeyWaitsForComposedWord) {
   stage->setFocus(field);
   runFor(0.05);
-  const SDL_Event blank = keyEvent(SDL_KEYDOWN, SDLK_SPACE);
   pushText("녀", SDL_TEXTEDITING);
 
-  window->take({textEvent("녕", SDL_TEXTEDITING), blank, textEvent(" "),
-                textEvent("", SDL_TEXTEDITING), textEvent("녕")});
+  const SDL_Event draft = textEvent("녕", SDL_TEXTEDITING);
+  const SDL_Event spaceKey = keyEvent(SDL_KEYDOWN, SDLK_SPACE), space = textEvent(" ");
+  const SDL_Event endOfDraft = textEvent("", SDL_TEXTEDITING), word = textEvent("녕");
+  window->take({draft, spaceKey, space, endOfDraft, word});
 
   EXPECT_EQ(field->text(), "녕 ");
 }
@@ -608,8 +609,11 @@ TEST_F(InputTest, TabLeavesComposedWordInItsField) {
   stage->setFocus(field);
   runFor(0.05);
   pushText("test", SDL_TEXTEDITING);  // Vietnamese input composes each word
-  window->take(
-      {keyEvent(SDL_KEYDOWN, SDLK_TAB), textEvent("", SDL_TEXTEDITING), textEvent("test")});
+
+  // The input method sends the key before the word that it ends.
+  const SDL_Event tabKey = keyEvent(SDL_KEYDOWN, SDLK_TAB);
+  const SDL_Event endOfDraft = textEvent("", SDL_TEXTEDITING), word = textEvent("test");
+  window->take({tabKey, endOfDraft, word});
 
   EXPECT_EQ(field->text(), "test");
   EXPECT_EQ(stage->focus(), next.get());
@@ -667,7 +671,8 @@ TEST_F(InputTest, ShortcutsWorkOnCyrillicKeyboard) {
   EXPECT_EQ(field->text(), "");
 }
 
-// AltGr is reported as Ctrl and Alt.
+// AltGr is reported as Ctrl and Alt. Together with the C key, it must not be taken for Ctrl+C. On a
+// Cyrillic keyboard, this key types a letter that only looks like a Latin c.
 TEST_F(InputTest, LettersWithAltGrAreNoShortcuts) {
   stage->setFocus(field);
 
@@ -708,8 +713,9 @@ TEST(Presses, CountAgainAfterWindowHasEndedOne) {
   EXPECT_TRUE(stage->pointerPressed());
 }
 
-// The stage must not take the first press for the second half of a double click at (0, 0), which
-// could only happen within half a second after the start.
+// Before the first click, the stage remembers a click at (0, 0), long before the start. A press
+// near that place must not count as a double click. Only a new process is young enough to test
+// this.
 TEST(Presses, CountInTopLeftCornerRightAfterStart) {
   const auto press = [] {
     const auto stage = make<Stage>(200, 100);
@@ -744,22 +750,24 @@ TEST_F(InputTest, EditingKeysRepeatInField) {
   stage->setFocus(field);
   field->select(4, 4);
 
-  holdKey(SDLK_BACKSPACE);
+  holdKeyUntilItRepeatsOnce(SDLK_BACKSPACE);
   EXPECT_EQ(field->text(), "ab");
 
-  holdKey(SDLK_LEFT);
-  holdKey(SDLK_DELETE);
+  holdKeyUntilItRepeatsOnce(SDLK_LEFT);
+  holdKeyUntilItRepeatsOnce(SDLK_DELETE);
   EXPECT_EQ(field->text(), "");
 }
 
+// In a field, a held backspace key deletes further letters, but isn't reported again either.
 TEST_F(InputTest, HeldKeyIsReportedOnce) {
   stage->setFocus(field);
   listen(*stage, {event::keyDown, event::keyUp});
 
-  holdKey(SDLK_F1);
-  holdKey(SDLK_BACKSPACE);
+  holdKeyUntilItRepeatsOnce(SDLK_F1);  // has the code 112
+  EXPECT_THAT(std::exchange(heard, {}), testing::ElementsAre("keyDown 112", "keyUp 112"));
 
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyUp 112", "keyDown 8", "keyUp 8"));
+  holdKeyUntilItRepeatsOnce(SDLK_BACKSPACE);  // has the code 8
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 8", "keyUp 8"));
 }
 
 TEST_F(InputTest, ClosingWindowEndsLoop) {
