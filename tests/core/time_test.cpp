@@ -122,8 +122,9 @@ class Tweens : public testing::Test {
 
 TEST_F(Tweens, ReadTheirStartAfterTheirDelay) {
   double start = -1;
-  Tween::run(
-      owner_.get(), 0.5, [&] { start = value_; }, [](double) {}, {.delay = 0.5});
+  const auto readStart = [&] { start = value_; };
+  const auto ignoreProgress = [](double) {};
+  Tween::run(owner_.get(), 0.5, readStart, ignoreProgress, {.delay = 0.5});
   Loop::step(400);
   EXPECT_EQ(start, -1);
   value_ = 10;
@@ -147,10 +148,15 @@ TEST_F(Tweens, EndExactlyAtTheirTarget) {
 }
 
 TEST_F(Tweens, ReportOnlyOneOutcome) {
-  for (const double stopAt : {0.5, 1.0, 2.0}) {  // half-way, at the end, and never
+  constexpr double halfWay = 0.5, end = 1, never = 2;
+  const struct {
+    double stopAt;
+    const char* expected;
+  } cases[] = {{halfWay, "stopped"}, {end, "stopped"}, {never, "done"}};
+  for (const auto& [stopAt, expected] : cases) {
     std::string outcome;
-    const auto stopThere = [&](double progress) {
-      if (progress >= stopAt) Tween::stop(owner_);
+    const auto stopThere = [&, limit = stopAt](double progress) {
+      if (progress >= limit) Tween::stop(owner_);
     };
     Tween::run(owner_, 0.5, nullptr, stopThere,
                {.ease = ease::linear,
@@ -160,7 +166,7 @@ TEST_F(Tweens, ReportOnlyOneOutcome) {
     Loop::step(1000);
     Tween::stop(owner_);  // too late to change the outcome
 
-    EXPECT_EQ(outcome, stopAt <= 1 ? "stopped" : "done") << stopAt;
+    EXPECT_EQ(outcome, expected) << stopAt;
   }
 }
 

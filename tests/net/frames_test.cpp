@@ -14,16 +14,34 @@ Frames received(const std::string& bytes) {
   return frames;
 }
 
+// Returns a greeting and messages of different lengths, with the indices 0, 1, 2 and so on.
+ServerObject::Bytes streamOf(int messages) {
+  ServerObject::Bytes stream;
+  Frames::writeGreeting(stream);
+  for (int i = 0; i < messages; ++i) {
+    const std::string text(i * 7, 'x');
+    Frames::write(stream, ServerObject().setInteger("index", i).setString("text", text));
+  }
+  return stream;
+}
+
+// Splits a stream into pieces of random sizes.
+std::vector<std::span<const std::uint8_t>> pieces(std::span<const std::uint8_t> stream,
+                                                  std::mt19937& random) {
+  std::vector<std::span<const std::uint8_t>> pieces;
+  while (!stream.empty()) {
+    const std::size_t size = std::min<std::size_t>(1 + random() % 300, stream.size());
+    pieces.push_back(stream.first(size));
+    stream = stream.subspan(size);
+  }
+  return pieces;
+}
+
 }  // namespace
 
 TEST(Frames, AreReassembledFromPiecesOfAnySize) {
   constexpr int messages = 50;
-  ServerObject::Bytes stream;
-  Frames::writeGreeting(stream);
-  for (int i = 0; i < messages; ++i) {
-    const std::string text(i * 7, 'x');  // gives each message another length
-    Frames::write(stream, ServerObject().setInteger("index", i).setString("text", text));
-  }
+  const ServerObject::Bytes stream = streamOf(messages);
   std::vector<int> sent(messages);
   std::iota(sent.begin(), sent.end(), 0);
 
@@ -32,13 +50,10 @@ TEST(Frames, AreReassembledFromPiecesOfAnySize) {
     Frames frames(MAX_FRAME);
     bool greeted = false;
     std::vector<int> taken;
-    std::span<const std::uint8_t> rest = stream;
-    while (!rest.empty()) {
-      const std::size_t size = std::min<std::size_t>(1 + random() % 300, rest.size());
-      frames.add(rest.first(size));
-      rest = rest.subspan(size);
+    for (const auto piece : pieces(stream, random)) {
+      frames.add(piece);
       if (!greeted) greeted = frames.takeGreeting();
-      if (!greeted) continue;
+      if (!greeted) continue;  // the first pieces may contain only a part of the greeting
       while (const auto message = frames.take()) taken.push_back(message->getInteger("index"));
     }
     EXPECT_EQ(taken, sent);

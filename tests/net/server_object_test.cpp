@@ -149,16 +149,18 @@ TEST(ServerObject, PartOutlivesIt) {
 }
 
 TEST(ServerObject, DumpHidesSecretsAtEveryDepth) {
-  const auto account = ServerObject()
+  const auto secrets = ServerObject()
                            .setString(EsConstants::CHARACTER_EMAIL, "mail@local.test")
                            .setString(EsConstants::CHARACTER_PASSWORD, "secret")
                            .setString(EsConstants::USER_TOKEN, "secret")
                            .setString(EsConstants::LINK_TOKEN, "secret")
                            .setString(EsConstants::ADMIN_PASSWORD, "secret");
 
-  const std::string text = ServerObject().setObjects("accounts", {account}).dump();
+  const auto inList = ServerObject().setObjects("accounts", {secrets});
+  const auto inListInObject = ServerObject().setObject("answer", inList);
 
-  EXPECT_THAT(text, AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("secret"))));
+  for (const ServerObject& object : {secrets, inList, inListInObject})
+    EXPECT_THAT(object.dump(), AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("secret"))));
 }
 
 TEST(ServerObject, RejectsTruncatedBytes) {
@@ -203,6 +205,7 @@ Bytes damaged(Bytes bytes, std::mt19937& random) {
 TEST(ServerObject, FromDamagedBytesCanBeSentAgainIfItIsReadable) {
   const Bytes whole = written(everything());
   std::mt19937 random(1);
+  int readable = 0;
   for (int round = 0; round < 3'000; ++round) {
     SCOPED_TRACE(round);
     ServerObject object;
@@ -211,10 +214,12 @@ TEST(ServerObject, FromDamagedBytesCanBeSentAgainIfItIsReadable) {
     } catch (const std::runtime_error&) {
       continue;  // rejected, as most damaged bytes are
     }
+    ++readable;
 
     const ServerObject received = sent(object);
 
     EXPECT_EQ(written(received), written(object));
     EXPECT_NO_THROW(object.dump());
   }
+  EXPECT_GT(readable, 100) << "otherwise, this test checks too little";
 }

@@ -151,17 +151,19 @@ TEST(LineBreaks, NoLineStartsWithJapanesePunctuation) {
 TEST(LineBreaks, UnbreakableTextStaysNearItsLine) {
   constexpr double width = 200, lineHeight = 16;
   const std::string texts[] = {
-      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da",  // this text used to crash the game
-      "he" + times(120, "\u200C\u0301"),                     // stacked accents
-      "\u1784" + times(120, "\u17D2\u178E"),                 // stacked Khmer letters
+      "🏻" + times(40, "🏻\u200D") +
+          "🏻🏻\u200Da",                  // joined emojis, which used to crash the game
+      "he" + times(120, "\u200C\u0301"),      // stacked accents
+      "\u1784" + times(120, "\u17D2\u178E"),  // stacked Khmer letters
   };
   for (const std::string& text : texts) {
     const TextLayout layout(parseMarkup(text, {}), {}, width);
 
     EXPECT_LE(layout.width(), width);
+    // Accents may extend beyond a line, but not beyond its neighbours.
+    const Rect allowed = Rect{0, 0, width, lineHeight}.grown(lineHeight);
     for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
       const Rect ink = layout.ink(i);
-      const Rect allowed = Rect{0, 0, width, lineHeight}.grown(lineHeight);
       EXPECT_EQ(ink.intersection(allowed), ink) << text;
     }
   }
@@ -183,6 +185,7 @@ TEST_F(FieldOnStage, AutoSizeFitsBoxToTextAndKeepsAlignedEdge) {
     double edge;  // 0 is the left edge, 1 the right one
   } cases[] = {{AutoSize::left, 0}, {AutoSize::center, 0.5}, {AutoSize::right, 1}};
   for (const auto& [mode, edge] : cases) {
+    SCOPED_TRACE(edge);
     field.setAutoSize(AutoSize::none);
     field.setText("");
     field.setSize(200, 60);
@@ -441,7 +444,7 @@ TEST_F(RepeatedClicks, SelectWordThenWholeText) {
     const char* afterTypingX;
   } cases[] = {
       {"ave", 1, "  brxave new  world!"},  {"ave", 2, "  x new  world!"}, {"ave", 3, "x"},
-      {"  world", 2, "  brave x  world!"},  // in the gap, the word before it is selected
+      {"  world", 2, "  brave x  world!"},  // on the gap, which selects the word before it
       {"!", 2, "  brave new  x!"},
   };
   for (const auto& [clicked, clicks, afterTypingX] : cases) {
@@ -739,21 +742,32 @@ TEST_F(Typing, ClickIntoSameFieldEntersComposedText) {
   EXPECT_EQ(field.text(), "하");
 }
 
-// Some input methods send the word again after the field has lost focus.
-TEST_F(Typing, EnteredWordIsIgnoredWhenInputMethodRepeatsIt) {
-  stage->composeText("녕", 1);
-  stage->setFocus(nullptr);
-  field.setText("");  // the message was sent
-  stage->setFocus(&field);
+// A field that loses focus accepts the composed word. Some input methods then send the word again.
+struct WordAcceptedOnBlur : Typing {
+  static constexpr const char* word = "녕";
+  static constexpr int caretBehindWord = 1;
 
-  stage->composeText("", 0);
-  stage->typeText("녕");
+  WordAcceptedOnBlur() {
+    stage->composeText(word, caretBehindWord);
+    stage->setFocus(nullptr);
+    field.setText("");  // the message was sent
+    stage->setFocus(&field);
+  }
+};
+
+TEST_F(WordAcceptedOnBlur, IsIgnoredWhenInputMethodRepeatsIt) {
+  stage->typeText(word);
+
   EXPECT_EQ(field.text(), "");
+}
 
-  // The player can still type the same word again.
-  stage->composeText("녕", 1);
-  stage->typeText("녕");
-  EXPECT_EQ(field.text(), "녕");
+TEST_F(WordAcceptedOnBlur, CanBeTypedAgainByPlayer) {
+  stage->typeText(word);  // the repetition
+
+  stage->composeText(word, caretBehindWord);
+  stage->typeText(word);
+
+  EXPECT_EQ(field.text(), word);
 }
 
 TEST_F(Typing, PasswordCantBeCopiedOrCut) {
@@ -939,17 +953,22 @@ TEST_F(DrawnField, EmptyFieldShowsNothing) {
   EXPECT_EQ(count(darkBlue), allPixels);
 }
 
-TEST_F(DrawnField, ShowsNewColorAndEffectAtOnce) {
+// The field keeps a picture of its text, which must not outlive a change.
+TEST_F(DrawnField, LosesOldColorAndEffect) {
   constexpr Color pink = 0xFF00FF, green = 0x00FF00;
   field.setText("HHH");
+  field.setTextColor(yellow);
   field.setEffect(TextEffect{.rim = 1, .color = pink});
+  const int sizeOfLetters = count(yellow);
+  ASSERT_GT(sizeOfLetters, 0);
   ASSERT_GT(count(pink), 0);
 
   field.setTextColor(green);
   field.setEffect({});
 
-  EXPECT_GT(count(green), 1000);
-  EXPECT_EQ(count(yellow) + count(pink), 0);
+  EXPECT_EQ(count(green), sizeOfLetters);
+  EXPECT_EQ(count(yellow), 0);
+  EXPECT_EQ(count(pink), 0);
 }
 
 TEST_F(DrawnField, InvisibleFieldShowsNothing) {

@@ -1,3 +1,4 @@
+#include <ctime>
 #include <glib.h>
 #include <gtest/gtest.h>
 #include <random>
@@ -200,11 +201,19 @@ TEST(Markup, IsCutAfterHundredThousandBytes) {
     std::string markup;
     while (markup.size() < 10 * limit) markup += piece;
 
-    const StyledText styled = parseMarkup(markup, {});
-
-    EXPECT_LE(styled.text.size(), limit) << piece;
-    const TextLayout layout(styled, {}, 200);  // must finish quickly
+    EXPECT_LE(parseMarkup(markup, {}).text.size(), limit) << piece;
   }
+}
+
+// Pango takes too long to break such a word, so it must be divided first.
+TEST(LongWord, IsLaidOutQuickly) {
+  const StyledText word = parseMarkup(std::string(100'000, 'x'), {});
+
+  const std::clock_t start = std::clock();
+  const TextLayout layout(word, {}, 200);
+  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+
+  EXPECT_LT(seconds, 5);
 }
 
 }  // namespace

@@ -63,7 +63,10 @@ TEST(Pictures, SurviveSavingAsPng) {
 
 TEST(Pictures, CanBeLoadedFromJpeg) {
   auto opaque = make<Pixels>(40, 30);
-  for (int i = 0; i < 40 * 30; ++i) opaque->data()[i] = 0xFF204060 + i % 40 * 0x010203;
+  for (int y = 0; y < 30; ++y) {
+    for (int x = 0; x < 40; ++x)
+      opaque->at(x, y) = 0xFF204060 + x * 0x010203;  // becomes lighter towards the right
+  }
 
   const auto loaded = Pixels::decode(jpegOf(*opaque));
 
@@ -87,14 +90,18 @@ TEST(Pictures, WithSixteenBitsAreNotLightened) {
   EXPECT_EQ(Pixels::decode({grey, sizeof grey - 1})->at(0, 0), 0xFF808080);
 }
 
+// Cuts a file at every place. Only its end marker may be missing.
+void expectRejectedIfCut(const Bytes& file, std::size_t endMarker) {
+  for (std::size_t size = 0; size < file.size() - endMarker; ++size)
+    EXPECT_THROW(Pixels::decode({file.data(), size}), std::runtime_error) << size;
+}
+
 TEST(Pictures, TruncatedFilesAreRejected) {
   const auto picture = colorful(20, 20);
-  const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);
-  constexpr std::size_t pngEnd = 12;  // size of the end marker, which may be missing
-  for (std::size_t size = 0; size < png.size() - pngEnd; ++size)
-    EXPECT_THROW(Pixels::decode({png.data(), size}), std::runtime_error) << size;
-  for (std::size_t size = 0; size < jpeg.size() - 2; ++size)
-    EXPECT_THROW(Pixels::decode({jpeg.data(), size}), std::runtime_error) << size;
+  constexpr std::size_t pngEndMarker = 12, jpegEndMarker = 2;  // bytes
+
+  expectRejectedIfCut(picture->encodePng(), pngEndMarker);
+  expectRejectedIfCut(jpegOf(*picture), jpegEndMarker);
 }
 
 TEST(Pictures, OtherFormatsAreRejected) {
@@ -148,7 +155,8 @@ constexpr int pngHead = 33;  // size of the signature and the first chunk
 // By default, the PNG library decompresses all texts in a file. In a small file, they can be so
 // long that this takes many seconds.
 TEST(Pictures, TakeNoTimeForTextsInFile) {
-  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
+  constexpr std::size_t longest = 7'900'000;  // the library ignores texts of more than 8 MB
+  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, longest);
   const auto picture = colorful(8, 8);
   Bytes file = picture->encodePng();
   for (int i = 0; i < 100; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
@@ -165,24 +173,34 @@ TEST(Pictures, TakeNoTimeForTextsInFile) {
 // for 8 MB.
 TEST(Pictures, ExtraDataAfterLastPixelIsRejected) {
   Bytes file = make<Pixels>(1, 1)->encodePng();
+  constexpr std::size_t harmless = 256 << 10;  // files up to this size aren't checked
   const Bytes chunk = packedChunk("IDAT", {}, 70'000'000);
-  ASSERT_GT(chunk.size(), 1u << 18) << "smaller files aren't checked, because they can't do harm";
+  ASSERT_GT(chunk.size(), harmless) << "compressing the zeros has left too little";
 
   file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
 
   EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
 
-TEST(Pictures, DamagedFilesDoNoHarm) {
+// Replaces one to four bytes, and cuts off the end of every second file.
+Bytes damaged(Bytes file, std::mt19937& random) {
+  const unsigned replaced = 1 + random() % 4;
+  for (unsigned i = 0; i < replaced; ++i)
+    file[random() % file.size()] = static_cast<std::uint8_t>(random());
+
+  const bool isCut = random() % 2 == 0;
+  if (isCut) file.resize(random() % file.size());
+  return file;
+}
+
+// Any other exception, a crash or a report by a sanitizer fails this test.
+TEST(Pictures, DamagedFilesAreDecodedOrRejected) {
   std::mt19937 random(7);
   const auto picture = colorful(24, 24);
   for (const Bytes& whole : {picture->encodePng(), jpegOf(*picture)}) {
     for (int round = 0; round < 2000; ++round) {
-      Bytes file = whole;
-      for (int i = random() % 4; i >= 0; --i) file[random() % file.size()] = random();
-      if (random() % 2) file.resize(random() % file.size());
       try {
-        Pixels::decode(file);
+        Pixels::decode(damaged(whole, random));
       } catch (const std::runtime_error&) {
       }
     }
@@ -191,13 +209,22 @@ TEST(Pictures, DamagedFilesDoNoHarm) {
 
 TEST(Pictures, PartsMayExtendBeyondEdge) {
   const auto picture = colorful(10, 10);
-  const auto part = picture->cut(-2, 7, 6, 6);
-  EXPECT_EQ(part->at(1, 0), 0u);
-  EXPECT_EQ(part->at(5, 0), picture->at(3, 7));
-  EXPECT_EQ(part->at(5, 2), picture->at(3, 9));
-  EXPECT_EQ(part->at(5, 3), 0u);
-  for (int far : {-2000000000, 2000000000})
-    EXPECT_EQ(difference(*picture->cut(far, far, 3, 3), *make<Pixels>(3, 3)), 0);
+  constexpr int left = -2, top = 7;
+
+  const auto part = picture->cut(left, top, 6, 6);
+
+  const auto shownAt = [&](int x, int y) { return part->at(x - left, y - top); };
+  EXPECT_EQ(shownAt(-1, 7), 0u) << "beyond the left edge";
+  EXPECT_EQ(shownAt(3, 7), picture->at(3, 7));
+  EXPECT_EQ(shownAt(3, 9), picture->at(3, 9));
+  EXPECT_EQ(shownAt(3, 10), 0u) << "beyond the bottom edge";
+}
+
+TEST(Pictures, PartsFarOutsideAreTransparent) {
+  const auto picture = colorful(10, 10);
+
+  for (const int far : {-2'000'000'000, 2'000'000'000})
+    EXPECT_EQ(difference(*picture->cut(far, far, 3, 3), *make<Pixels>(3, 3)), 0) << far;
 }
 
 TEST(Pictures, GreyscaleKeepsBrightnessAndAlpha) {
@@ -268,17 +295,27 @@ TEST(Shadows, RimHasRoundCorners) {
 TEST(Shadows, BlurFadesOutwardsUntilItsReach) {
   const Shadow shadow{.blur = 6.5};
   const auto shown = whiteSquare()->withShadow(shadow);
+  const auto alphaOutside = [&](int distance) {
+    return alpha(*shown, squareStart - distance, squareCenter);
+  };
 
-  int previous = 255 / 2;  // the shadow is half transparent at the edge of the square
+  constexpr int half = 255 / 2;  // the alpha at the edge of the square
+  EXPECT_LE(alphaOutside(1), half);
+  EXPECT_GT(alphaOutside(1), 0.7 * half);
+  for (int distance = 2; distance <= shadow.reach(); ++distance)
+    EXPECT_LE(alphaOutside(distance), alphaOutside(distance - 1)) << distance;
+  EXPECT_EQ(alphaOutside(shadow.reach() + 1), 0);
+}
+
+TEST(Shadows, BlurIsTheSameOnOppositeSides) {
+  const Shadow shadow{.blur = 6.5};
+  const auto shown = whiteSquare()->withShadow(shadow);
+
   for (int distance = 1; distance <= shadow.reach(); ++distance) {
-    const int here = alpha(*shown, squareStart - distance, squareCenter);
-    EXPECT_LE(here, previous) << distance;
-    EXPECT_NEAR(here, alpha(*shown, squareEnd + distance, squareCenter), 1)
-        << "both sides are alike";
-    previous = here;
+    const int left = alpha(*shown, squareStart - distance, squareCenter);
+    const int right = alpha(*shown, squareEnd + distance, squareCenter);
+    EXPECT_NEAR(left, right, 1) << distance;
   }
-  EXPECT_GT(alpha(*shown, squareStart - 1, squareCenter), 90);
-  EXPECT_EQ(alpha(*shown, squareStart - shadow.reach() - 1, squareCenter), 0);
 }
 
 TEST(Shadows, StrengthHardensBlur) {
@@ -315,14 +352,19 @@ TEST(Shadows, InnerGlowFollowsEdgeOfPicture) {
   EXPECT_GT(alpha(*full->withShadow(redInnerGlow), 0, 5), 80);
 }
 
-TEST(Shadows, OddValuesAndEmptyPicturesAreHarmless) {
-  const double nan = std::nan("");
-  for (double odd : {nan, -5.0, 1e9}) {
+// These calls must only not crash or take forever.
+TEST(Shadows, OddValuesAreHarmless) {
+  for (const double odd : {std::nan(""), -5.0, 1e9}) {
     whiteSquare()->withShadow(
         {.distance = odd, .angle = odd, .alpha = odd, .spread = 1, .blur = 2});
     whiteSquare()->withShadow({.spread = odd, .blur = odd, .strength = odd, .inner = true});
   }
-  EXPECT_EQ(difference(*make<Pixels>(5, 5)->withShadow({}), *make<Pixels>(5, 5)), 0);
+}
+
+TEST(Shadows, EmptyPictureCastsNone) {
+  const auto empty = make<Pixels>(5, 5);
+
+  EXPECT_EQ(difference(*empty->withShadow({}), *empty), 0);
 }
 
 }  // namespace
