@@ -96,18 +96,24 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const bool isDrawn = !svg_.empty() && !area().empty() && wantedScale > 0;
   if (!isDrawn) return nullptr;
 
-  // Replace a coarse raster once there is enough memory for a much sharper one.
+  // A raster is coarser than wanted if there was too little memory. Replace it once a much sharper
+  // one is possible.
   constexpr double muchSharper = 1.5;
   const double scale = possibleScale(wantedScale);
   const Raster* known = rasters_.find(wantedScale);
   if (known && scale < muchSharper * known->scale) return known;
 
-  const Plan plan = planFor(wantedScale, scale);
+  return render(planFor(wantedScale, scale), frameBudget);
+}
+
+// Returns a new raster, or the nearest existing one while the new one is rendered in the
+// background.
+const Raster* Drawing::render(const Plan& plan, double frameBudget) const {
   const bool hasTimeLimit = std::isfinite(frameBudget);
   if (!hasTimeLimit) return drawNow(plan);
 
-  const bool isUnfinished = std::ranges::count(unfinishedScales_, wantedScale) > 0;
-  if (isUnfinished) return nearest(wantedScale);
+  const double wantedScale = plan.raster.wantedScale;
+  if (wasAttempted(wantedScale)) return nearest(wantedScale);
 
   // Complicated drawings are slow even at a small size, so assume at least the time that the sketch
   // took.
@@ -118,7 +124,12 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   return nearest(wantedScale);
 }
 
-// Aligns a raster with whole pixels, so that sharp lines stay sharp.
+bool Drawing::wasAttempted(double wantedScale) const {
+  return std::ranges::count(attemptedScales_, wantedScale) > 0;
+}
+
+// Returns the size and position of a raster with `scale` pixels per unit. Aligns it with whole
+// pixels, so that sharp lines stay sharp.
 Drawing::Plan Drawing::planFor(double wantedScale, double scale) const {
   // Leave a border of one empty pixel, so that the edges are smooth when the drawing is rotated.
   const Rect& drawn = area();
@@ -138,7 +149,7 @@ const Raster* Drawing::drawNow(const Plan& plan) const {
     return addFinished(plan.raster, std::move(picture));
   } catch (const std::runtime_error& error) {  // some gradients can only be drawn at small sizes
     noteFlaw(error.what());
-    unfinishedScales_.push_back(plan.raster.wantedScale);
+    attemptedScales_.push_back(plan.raster.wantedScale);
     return nearest(plan.raster.wantedScale);
   }
 }
@@ -146,13 +157,15 @@ const Raster* Drawing::drawNow(const Plan& plan) const {
 void Drawing::drawInBackground(const Plan& plan) const {
   const double pixels = double(plan.width) * plan.height;
   Rasters::pendingPixels += pixels;
-  unfinishedScales_.push_back(plan.raster.wantedScale);
+  attemptedScales_.push_back(plan.raster.wantedScale);
 
-  const auto draw = [svg = svg_, area = plan.raster.area, width = plan.width,
-                     height = plan.height] { return SvgLibrary::draw(svg, area, width, height); };
-  const auto show = [raster = plan.raster, pixels, self = weak_from_this()](RawPicture picture) {
+  const auto draw = [svg = svg_, plan] {
+    return SvgLibrary::draw(svg, plan.raster.area, plan.width, plan.height);
+  };
+  const auto show = [self = weak_from_this(), plan, pixels](RawPicture picture) {
     Rasters::pendingPixels -= pixels;
-    if (const auto drawing = self.lock()) drawing->onDrawnInBackground(raster, std::move(picture));
+    const auto drawing = self.lock();
+    if (drawing) drawing->onDrawnInBackground(plan.raster, std::move(picture));
   };
   constexpr Object* noOwner = nullptr;  // always call show(), because it updates pendingPixels
   Background::run(noOwner, draw, show);
@@ -160,12 +173,12 @@ void Drawing::drawInBackground(const Plan& plan) const {
 
 // Called with an empty picture if the drawing couldn't be rendered.
 void Drawing::onDrawnInBackground(const Raster& raster, RawPicture picture) const {
-  // Keep a failed scale among the unfinished ones, so that it isn't tried again.
+  // Leave a failed scale in attemptedScales_, so that it isn't tried again.
   const bool hasFailed = picture.width == 0;
   if (hasFailed) return;
 
   // Another call may have drawn this scale in the meantime.
-  const bool isStillMissing = std::ranges::count(unfinishedScales_, raster.wantedScale) > 0;
+  const bool isStillMissing = wasAttempted(raster.wantedScale);
   if (!isStillMissing) return;
 
   const Raster* finished = addFinished(raster, std::move(picture));
@@ -174,7 +187,7 @@ void Drawing::onDrawnInBackground(const Raster& raster, RawPicture picture) cons
 
 // Adds a raster that has been rendered at its wanted scale.
 const Raster* Drawing::addFinished(Raster raster, RawPicture picture) const {
-  std::erase(unfinishedScales_, raster.wantedScale);
+  std::erase(attemptedScales_, raster.wantedScale);
 
   // If the raster can be rendered again quickly, a tiny sketch is enough to replace it until then.
   constexpr double quick = 4;   // milliseconds

@@ -45,6 +45,8 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   double possibleScale(double wanted) const;
   struct Plan;
   Plan planFor(double wantedScale, double scale) const;
+  const Raster* render(const Plan& plan, double frameBudget) const;
+  bool wasAttempted(double wantedScale) const;
   const Raster* drawNow(const Plan& plan) const;
   void drawInBackground(const Plan& plan) const;
   void onDrawnInBackground(const Raster& raster, RawPicture picture) const;
@@ -57,6 +59,6 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   mutable const MeasureFile::Entry* known_ = nullptr;  // measurements from the build, or null
   mutable Coverage coverage_;
   mutable Rasters rasters_;
-  // Scales that are being rendered in the background, or that couldn't be rendered.
-  mutable std::vector<double> unfinishedScales_;
+  // Scales without a raster, because they are being rendered in the background or have failed.
+  mutable std::vector<double> attemptedScales_;
 };

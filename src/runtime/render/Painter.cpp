@@ -340,7 +340,7 @@ struct Painter::Impl {
   static void limitTo(const Frame& frame, const Area& area);
   void apply(const Frame& frame, const Batch& batch) const;
 
-  void alignAtRest(Matrix& matrix) const;
+  void alignUnscaled(Matrix& matrix) const;
   Area area(const Rect& box) const {
     return {pixel(box.x, frame->width), pixel(box.y, frame->height),
             pixel(box.right(), frame->width), pixel(box.bottom(), frame->height)};
@@ -353,6 +353,7 @@ struct Painter::Impl {
   void cover(const Quad& quad, const Rect& part, const Rect& opaque);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void coverBehind(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
+  void addWhite(const Quad& quad);
   void addTiles(const Quad& quad, const Pixels& pixels);
   void addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, Edges edges);
@@ -520,7 +521,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   frame.states.push_back(frame.states.back());
   State& state = frame.states.back();
   state.matrix = matrix.then(state.matrix);
-  impl_->alignAtRest(state.matrix);
+  impl_->alignUnscaled(state.matrix);
   if (alpha == 1 && color == ColorTransform{}) return;
 
   state.alpha *= std::clamp(alpha, 0.0, 1.0);
@@ -528,12 +529,12 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   state.tint = tintOf(state.color, state.alpha);
 }
 
-// Aligns an object at the stage's own scale with whole pixels, so that it stays sharp.
-void Painter::Impl::alignAtRest(Matrix& matrix) const {
-  const auto isAtRest = [&](double scale) {
+// Aligns an object with whole pixels if it has the stage's own scale, so that it stays sharp.
+void Painter::Impl::alignUnscaled(Matrix& matrix) const {
+  const auto isUnscaled = [&](double scale) {
     return std::fabs(std::fabs(scale) - stageScale) < 1e-6;
   };
-  if (!matrix.upright() || !isAtRest(matrix.a) || !isAtRest(matrix.d)) return;
+  if (!matrix.upright() || !isUnscaled(matrix.a) || !isUnscaled(matrix.d)) return;
   matrix.tx = roundHalfUp(matrix.tx);
   matrix.ty = roundHalfUp(matrix.ty);
 }
@@ -685,17 +686,23 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   push({}, {channel(16), channel(8), channel(0)}, alpha);
   const Matrix& m = matrix();
   const Quad quad = m.upright() ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
-  if (impl_->seen(quad)) {
-    constexpr Rect whole{0, 0, 1, 1}, opaque = whole;
-    if (impl_->hidesOthers(quad)) impl_->cover(quad, whole, opaque);
-
-    // Every shared page has a white corner. Stretch a single point of it over the quad.
-    constexpr double middle = TextureCache::whiteSize / 2;
-    constexpr Rect whitePoint{middle, middle, 0, 0};
-    constexpr TexturePage* anyPage = nullptr;
-    impl_->add(quad, anyPage, whitePoint, impl_->edges());
-  }
+  if (impl_->seen(quad)) impl_->addWhite(quad);
   pop();
+}
+
+// Adds a plain white rectangle.
+void Painter::Impl::addWhite(const Quad& quad) {
+  if (hidesOthers(quad)) {
+    constexpr Rect all{0, 0, 1, 1};
+    cover(quad, all, all);  // all of it is opaque
+  }
+
+  // Every shared page has a white corner. Each corner of the quad shows the same point of it, so
+  // the whole quad becomes white.
+  constexpr double middle = TextureCache::whiteSize / 2;
+  constexpr Rect whitePoint{middle, middle, 0, 0};
+  constexpr TexturePage* anySharedPage = nullptr;
+  add(quad, anySharedPage, whitePoint, edges());
 }
 
 // True if an opaque picture in this place would hide something that was drawn before it, and if it

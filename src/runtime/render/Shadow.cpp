@@ -95,29 +95,45 @@ void addRow(Shape& shape, int y, const std::vector<std::uint8_t>& row) {
   for (int x = 0; x < shape.width; ++x) out[x] = std::max(out[x], row[x]);
 }
 
+// A shape that is widened step by step.
+struct WidenedShape {
+  explicit WidenedShape(const Shape& shape) : inner(shape), outer(shape) { widen(inner, outer); }
+
+  void widenTo(int pixels) {
+    for (; widenedBy < pixels; ++widenedBy) {
+      std::swap(inner, outer);
+      widen(inner, outer);
+    }
+  }
+
+  int widenedBy = 0;   // pixels on each side
+  Shape inner, outer;  // widened by this number of pixels, and by one more
+};
+
+// Returns half the width of a disc in one of its rows, which is `rise` pixels away from its middle.
+double halfWidth(double radius, int rise) {
+  // Measure at the edge of the row that is nearer to the middle, because the disc is wider there.
+  const double edge = std::max(0.0, rise - 0.5);
+  return std::sqrt(std::max(0.0, radius * radius - edge * edge));
+}
+
 // Grows a shape by replacing each pixel with a disc. The rows of the disc are applied one by one,
 // from its top and bottom to its middle.
 Shape grown(const Shape& shape, double radius) {
   Shape result = shape;
-  Shape inner = shape, outer = shape;  // widened by `steps` pixels, and by one more
-  int steps = 0;
-  widen(inner, outer);
+  WidenedShape widened(shape);
   std::vector<std::uint8_t> covered(shape.width);
   for (int rise = static_cast<int>(std::ceil(radius)); rise >= 0; --rise) {
-    // Half the width of the disc, at the edge of this row that is nearer to the disc's middle.
-    const double edge = std::max(0.0, rise - 0.5);
-    const double reach = std::sqrt(std::max(0.0, radius * radius - edge * edge));
-    for (; steps < static_cast<int>(reach); ++steps) {
-      std::swap(inner, outer);
-      widen(inner, outer);
-    }
+    const double reach = halfWidth(radius, rise);
+    widened.widenTo(static_cast<int>(reach));
 
-    // How opaque the top row and the ends of each row are.
+    // The disc may cover only a part of the pixels at the ends of a row, and of those in its top
+    // row.
     constexpr int opaque = 128;
+    const auto endPart = static_cast<std::int16_t>(opaque * (reach - widened.widenedBy));
     const auto rowPart = static_cast<std::int16_t>(opaque * std::min(1.0, radius + 1 - rise));
-    const auto endPart = static_cast<std::int16_t>(opaque * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {
-      mixRows(inner.row(y), outer.row(y), endPart, rowPart, covered);
+      mixRows(widened.inner.row(y), widened.outer.row(y), endPart, rowPart, covered);
       addRow(result, y - rise, covered);
       addRow(result, y + rise, covered);
     }
