@@ -79,15 +79,16 @@ TEST(ContentClips, PetAnimationsStartAndEndInSamePose) {
     pet.goStop(1);
     const Rect resting = pet.bounds();
 
-    std::vector<int> ends{pet.frames()};
+    // The first and last frame of each animation.
+    std::vector<int> restingFrames{pet.frames()};
     for (const char* animation : {"idle", "attack", "crit", "hit"}) {
       const int begin = pet.frameOf(animation);
       ASSERT_GT(begin, 0) << "it has no animation " << animation;
-      ends.push_back(begin);
-      if (begin > 1) ends.push_back(begin - 1);  // the end of the animation before
+      restingFrames.push_back(begin);
+      if (begin > 1) restingFrames.push_back(begin - 1);  // the end of the previous animation
     }
 
-    for (const int frame : ends) {
+    for (const int frame : restingFrames) {
       pet.goStop(frame);
       EXPECT_NEAR(pet.bounds().x, resting.x, 1) << frame;
       EXPECT_NEAR(pet.bounds().width, resting.width, 1) << frame;

@@ -115,19 +115,21 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
   EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
 }
 
-// Tests the drawing library itself, without the checks that downloaded files go through first.
+// Tests the drawing library itself, without the checks that downloaded files go through first. If
+// it opened the file, its picture would be larger than the square.
 TEST(UntrustedArtwork, CannotOpenFiles) {
-  const std::string picture = Files::project("art/Preloader.svg");
+  const std::string path = Files::project("art/Preloader.svg");
+  const std::string begin =
+      "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>";
+  const std::string square = "<rect width='9' height='9'/>";
 
-  for (const std::string& address : {picture, "file://" + picture}) {
-    const auto drawing = Drawing::shared(
-        "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>"
-        "<image xlink:href='" +
-        address +
-        "' width='50' height='50'/>"
-        "<use xlink:href='" +
-        address + "#rim'/><rect width='9' height='9'/></svg>");
-    EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9}));
+  for (const std::string& address : {path, "file://" + path}) {
+    const std::string image = "<image xlink:href='" + address + "' width='50' height='50'/>";
+    const std::string use = "<use xlink:href='" + address + "#rim'/>";
+
+    const auto drawing = Drawing::single(begin + image + use + square + "</svg>");
+
+    EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9})) << address;
   }
 }
 
@@ -231,7 +233,8 @@ static std::string damaged(std::string text, std::mt19937& random) {
   return text;
 }
 
-// Any other exception, a crash or a report by a sanitizer fails this test.
+// A clip may fail when it is read, moved to another frame or measured. Any other exception, a crash
+// or a report by a sanitizer fails this test.
 TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>

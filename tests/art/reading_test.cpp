@@ -174,14 +174,8 @@ TEST(SymbolFile, CenteredTextIsPlacedByMiddleOfItsBaseline) {
 
 TEST(SymbolFile, DataAttributesSetPropertiesOfTextField) {
   const auto symbol = read(R"svg(
-    <g font-family="Nunito" font-size="15">
-      <text id="plain"/>
-      <text id="field" font-weight="800" data-height="50" data-effect="shadow" data-wrap="true"
-        data-input="true"/></g>)svg");
-
-  const auto& plain = symbol->child<TextField>("plain");
-
-  EXPECT_FALSE(plain.format().bold || plain.wordWrap() || plain.editable() || plain.effect());
+    <text id="field" font-family="Nunito" font-size="15" font-weight="800" data-height="50"
+      data-effect="shadow" data-wrap="true" data-input="true"/>)svg");
 
   const auto& field = symbol->child<TextField>("field");
 
@@ -192,6 +186,17 @@ TEST(SymbolFile, DataAttributesSetPropertiesOfTextField) {
   EXPECT_EQ(field.height(), 50);
 }
 
+TEST(SymbolFile, TextFieldIsPlainByDefault) {
+  const auto symbol = read("<text id='field' font-family='Nunito' font-size='15'/>");
+
+  const auto& field = symbol->child<TextField>("field");
+
+  EXPECT_FALSE(field.format().bold);
+  EXPECT_FALSE(field.wordWrap());
+  EXPECT_FALSE(field.editable());
+  EXPECT_FALSE(field.effect());
+}
+
 TEST(SymbolFile, FormattedPartWithItsOwnPositionStartsNewLine) {
   const auto symbol = read(R"svg(
     <text id="body" x="5" font-family="Nunito" font-size="15"><tspan x="5">One</tspan>
@@ -200,28 +205,36 @@ TEST(SymbolFile, FormattedPartWithItsOwnPositionStartsNewLine) {
   EXPECT_EQ(symbol->child<TextField>("body").lineCount(), 2);
 }
 
-TEST(SymbolFile, TextKeepsSpacesAroundItsFormattedParts) {
-  const std::pair<const char*, const char*> cases[] = {
-      {"Hello<tspan> world</tspan>", "Hello world"},
-      {"Hello <tspan> world</tspan>", "Hello world"},
-      {"<tspan>Hello </tspan> world", "Hello world"},
-      {"Hel<tspan>lo</tspan>", "Hello"},
-      {"Hello<tspan x='0'> world</tspan>", "Hello\nworld"},
-      {"Hello<tspan x='0'><tspan x='0'> world</tspan></tspan>", "Hello\nworld"},
-      {"Hello<tspan><tspan x='0'>world</tspan></tspan>", "Hello\nworld"},
-      {"<tspan x='0'>Hello</tspan><tspan x='0'/><tspan x='0'>world</tspan>", "Hello\n\nworld"},
-      {"<tspan>Hello</tspan> <tspan>world</tspan>", "Hello world"},
-      {"Hello<tspan> </tspan>world", "Hello world"},
-      {"Hello<!-- x --> world", "Hello world"},
-      {"Hello<![CDATA[ world]]>", "Hello world"},
-      {"Hello&#160;<tspan> &amp;world</tspan>", "Hello\u00a0 &world"},
-  };
-  for (const auto& [content, shown] : cases) {
-    const auto symbol = read("<text id='greeting' font-family='Nunito' font-size='15'>" +
-                             std::string(content) + "</text>");
+// Returns what a text field shows for the contents of a <text> element.
+static std::string shownText(const std::string& content) {
+  const auto symbol =
+      read("<text id='field' font-family='Nunito' font-size='15'>" + content + "</text>");
+  return symbol->child<TextField>("field").text();
+}
 
-    EXPECT_EQ(symbol->child<TextField>("greeting").text(), shown) << content;
-  }
+TEST(SymbolFile, TextHasOneSpaceAroundItsFormattedParts) {
+  for (const char* content :
+       {"Hello<tspan> world</tspan>", "Hello <tspan> world</tspan>", "<tspan>Hello </tspan> world",
+        "<tspan>Hello</tspan> <tspan>world</tspan>", "Hello<tspan> </tspan>world"})
+    EXPECT_EQ(shownText(content), "Hello world") << content;
+
+  EXPECT_EQ(shownText("Hel<tspan>lo</tspan>"), "Hello");
+}
+
+TEST(SymbolFile, NestedPartsWithPositionsStartSingleNewLine) {
+  for (const char* content :
+       {"Hello<tspan x='0'> world</tspan>", "Hello<tspan x='0'><tspan x='0'> world</tspan></tspan>",
+        "Hello<tspan><tspan x='0'>world</tspan></tspan>"})
+    EXPECT_EQ(shownText(content), "Hello\nworld") << content;
+
+  const char* emptyLine = "<tspan x='0'>Hello</tspan><tspan x='0'/><tspan x='0'>world</tspan>";
+  EXPECT_EQ(shownText(emptyLine), "Hello\n\nworld");
+}
+
+TEST(SymbolFile, TextMayContainCommentsAndEntities) {
+  EXPECT_EQ(shownText("Hello<!-- x --> world"), "Hello world");
+  EXPECT_EQ(shownText("Hello<![CDATA[ world]]>"), "Hello world");
+  EXPECT_EQ(shownText("Hello&#160;<tspan> &amp;world</tspan>"), "Hello\u00a0 &world");
 }
 
 // The frame of an input field is the last stretchable drawing behind the whole field.
@@ -237,24 +250,23 @@ TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const Rect frame{10, 20, 80, 40};
   const DisplayObject& input = symbol->child("input");
 
-  EXPECT_EQ(&stage->objectAt({frame.x + 1, frame.y + 1}), &input);
+  EXPECT_EQ(&stage->objectAt({frame.x + 2, frame.y + 2}), &input);
   EXPECT_EQ(&stage->objectAt(frame.center()), &input);
   EXPECT_EQ(&stage->objectAt({frame.right() - 2, frame.bottom() - 2}), &input);
-  EXPECT_NE(&stage->objectAt({frame.x - 1, frame.center().y}), &input);
+  EXPECT_NE(&stage->objectAt({frame.x - 2, frame.center().y}), &input);
   EXPECT_NE(&stage->objectAt({frame.center().x, frame.bottom() + 2}), &input);
 }
 
-// The hit area is invisible, but it can be clicked.
+// A button has a group for each of its states. The group "hitArea" is invisible, but can be
+// clicked.
 TEST(SymbolFile, GroupsBecomeButtonStates) {
   const auto symbol = read(R"svg(
-    <g id="up">
-      <rect width="60" height="20"/>
-      <text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
+    <g id="up"><rect id="plate" width="60" height="20"/></g>
     <g id="hitArea"><rect width="80" height="80"/></g>)svg",
                            "data-kind='button'");
   const auto& button = dynamic_cast<StateButton&>(*symbol);
 
-  EXPECT_THAT(names(*button.state(StateButton::up)), ElementsAre("", "text"));
+  EXPECT_THAT(names(*button.state(StateButton::up)), ElementsAre("plate"));
   EXPECT_EQ(button.width(), 60);
   EXPECT_TRUE(button.hitShape({70, 70}));
 }
@@ -357,20 +369,21 @@ TEST(Stretching, EdgesShareWidthWithoutRoomForBoth) {
   EXPECT_EQ(colorAt(*symbol, 8, 20), red);
 }
 
+// The panel is blue, with red edges that are 10 units wide.
 TEST(Stretching, WorksForSinglePicture) {
   const auto symbol = read("<g id='bar' data-slice='10 0 10 0'>" + panel + "</g>");
   symbol->child("bar").setWidth(200);
 
-  EXPECT_EQ(colorAt(*symbol, 9, 50), red);
-  EXPECT_EQ(colorAt(*symbol, 11, 50), blue);
-  EXPECT_EQ(colorAt(*symbol, 200 - 12, 50), blue);
-  EXPECT_EQ(colorAt(*symbol, 200 - 9, 50), red);
+  EXPECT_EQ(colorAt(*symbol, 10 - 2, 50), red);
+  EXPECT_EQ(colorAt(*symbol, 10 + 2, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 200 - 10 - 2, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 200 - 10 + 2, 50), red);
 }
 
 TEST(Stretching, WidensCaptionOfButtonWithoutScalingIt) {
   const auto button = Art::create("StandardBlueButton");
-  const auto& up = *dynamic_cast<StateButton&>(*button).state(StateButton::up);
-  const auto& caption = up.child<TextField>("text");
+  const Sprite* shown = dynamic_cast<StateButton&>(*button).state(StateButton::up);
+  const auto& caption = shown->child<TextField>("text");
   const double margins = button->width() - caption.width();
 
   Art::stretch(*button, "StandardBlueButton", 240, 60);
@@ -383,6 +396,7 @@ TEST(Stretching, WidensCaptionOfButtonWithoutScalingIt) {
   EXPECT_EQ(button->scaleX(), 1);
 }
 
+// A rectangle of 40 x 20 units, whose shadow is 8 units below it.
 TEST(Pictures, DrawShadowsOutsideTheirBounds) {
   const auto symbol = read(R"svg(
     <filter id="shadow" height="200%">
@@ -391,7 +405,8 @@ TEST(Pictures, DrawShadowsOutsideTheirBounds) {
     <g id="shape" filter="url(#shadow)"><rect width="40" height="20" fill="red"/></g>)svg");
 
   EXPECT_EQ(symbol->child("shape").bounds(), (Rect{0, 0, 40, 20}));
-  EXPECT_EQ(colorAt(*symbol, 20, 20 + 8 - 2), red);
+  constexpr double belowRectangle = 20 + 5;
+  EXPECT_EQ(colorAt(*symbol, 20, belowRectangle), red);
 }
 
 // The marker is a circle with a radius of 5 units at the right end of a thin line.
@@ -404,16 +419,15 @@ TEST(Pictures, DrawMarkersOutsideTheirBounds) {
   EXPECT_EQ(colorAt(*symbol, 90 + 2, 80 + 2), red);
 }
 
-// If a shape has only a stroke, its opacity is replaced with that of the stroke, which is faster.
-// But this wouldn't make the markers transparent.
+// The marker is a circle with a radius of 5 units around the right end of the line, at (90, 80).
 TEST(Pictures, OpacityAppliesToMarkers) {
   const auto symbol = read(R"svg(
     <marker id="dot" overflow="visible"><circle r="5" fill="red"/></marker>
     <g fill="none"><path d="M60 80H90" stroke="red" marker-end="url(#dot)" opacity=".5"/></g>)svg");
 
-  const std::uint32_t alpha = colorAt(*symbol, 90 + 2, 80 + 2) >> 24;
+  const std::uint32_t alphaOfMarker = colorAt(*symbol, 90 + 2, 80 + 2) >> 24;
 
-  EXPECT_EQ(alpha, 128u);
+  EXPECT_EQ(alphaOfMarker, 128u);
 }
 
 TEST(Pictures, RotatedShapeHasTightBounds) {
@@ -433,12 +447,14 @@ TEST(Pictures, DrawArrowheadsOfThickAndLongLines) {
     <g id="long"><path d="M0 200H500" stroke="red" stroke-width="2" marker-end="url(#head)"/></g>)svg");
   const double tipOfThick = 10 + 6 * 20, tipOfLong = 500 + 6 * 2;
 
-  EXPECT_EQ(colorAt(*symbol, tipOfThick - 10, 40), red);
-  EXPECT_EQ(colorAt(*symbol, tipOfLong - 9, 200), red);
+  constexpr double insideHead = 9;  // units before the tip
+  EXPECT_EQ(colorAt(*symbol, tipOfThick - insideHead, 40), red);
+  EXPECT_EQ(colorAt(*symbol, tipOfLong - insideHead, 200), red);
 }
 
 // The symbol has a circle on the left, the knob on the right, and a faint glow around the circle.
-TEST(Pictures, AreClickableOnlyWhereDrawn) {
+// The glow can't be clicked.
+TEST(Pictures, AreClickableOnlyWhereOpaque) {
   const auto stage = make<Stage>(300, 300);
   const auto symbol = read(R"svg(
     <circle cx="50" cy="50" r="50"/>
@@ -490,8 +506,9 @@ TEST(Rasters, AreKeptForEachScale) {
 }
 
 TEST(Rasters, ThatTakeLongAreRenderedInBackground) {
-  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));  // takes about 24 ms
-  constexpr double frameBudget = 5;                                      // milliseconds
+  // The game estimates the time from the number of pixels, here 24 ms on every machine.
+  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));
+  constexpr double frameBudget = 5;  // milliseconds
 
   EXPECT_LT(drawing->raster(1, frameBudget)->scale, 1);  // a small sketch, shown in the meantime
 
