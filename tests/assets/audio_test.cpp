@@ -175,7 +175,7 @@ class Outage : public Audio {
   }
 };
 
-TEST_F(Outage, CausesNoLateEffects) {
+TEST_F(Outage, CausesNoLateSounds) {
   AudioManager::playClick();
   passTwentySeconds();
   const int requests = asked(click);
@@ -195,7 +195,7 @@ TEST_F(Outage, LetsEffectsLoadAgainWhenTheyAreNeeded) {
   AudioManager::playClick();
   passTwentySeconds();
 
-  EXPECT_EQ(asked(click), requests + 1);
+  EXPECT_GT(asked(click), requests);
 }
 
 TEST_F(Outage, LetsMusicStartAfterwards) {

@@ -47,14 +47,23 @@ TEST_F(Host, AnchorMovesPicture) {
 TEST_F(Host, LoadedPictureTakesSizeOfBox) {
   files[picture] = png(100, 60);
   const auto loader = make<ImageLoader>(picture, ImageLoader::Options{.width = 50, .height = 50});
-  int placed = 0;
-  loader->on(event::render, nullptr, [&] { ++placed; });
 
   settle();
 
-  EXPECT_EQ(placed, 1);
   EXPECT_EQ(loader->bounds(), (Rect{-25, -25, 50, 50}));
+}
+
+TEST_F(Host, LoadedPictureReplacesLoadingCircleAndIsReported) {
+  files[picture] = png(100, 60);
+  const auto loader = make<ImageLoader>(picture, ImageLoader::Options{});
+  int reported = 0;
+  loader->on(event::render, nullptr, [&] { ++reported; });
+  EXPECT_TRUE(loader->find("loadingCircle"));
+
+  settle();
+
   EXPECT_FALSE(loader->find("loadingCircle"));
+  EXPECT_EQ(reported, 1);
 }
 
 TEST_F(Host, LoadedPictureKeepsItsSizeWithoutPlaceholder) {
@@ -114,6 +123,7 @@ TEST_F(Transition, StartsOnceItIsOnStage) {
   EXPECT_GT(wipe->frame(), 1);
 }
 
+// The old view is replaced behind the wipe, which then waits for the picture of the new one.
 TEST_F(Transition, CoversScreenUntilPictureHasArrived) {
   game.stage->add(wipe);
   Loop::step(3000);
@@ -228,7 +238,8 @@ TEST_F(SparklingButton, SparklesAgainAfterTwoSeconds) {
   EXPECT_TRUE(sparkle().playing());
 
   const double frame = 1000 / Loop::frameRate();
-  while (sparkle().playing()) Loop::step(frame);
+  for (int i = 0; i < 300 && sparkle().playing(); ++i) Loop::step(frame);
+  ASSERT_FALSE(sparkle().playing()) << "a sparkle takes less than ten seconds";
 
   Loop::step(1900);
   EXPECT_FALSE(sparkle().playing());
@@ -278,11 +289,11 @@ TEST_F(Bubble, IsHiddenUntilItHasText) {
 
 TEST_F(Bubble, PopsUpAndFades) {
   bubble->showText("Fireball!", fadeTime, fadeDelay);
-  Loop::step(900);
+  Loop::step(1000 * fadeDelay - 100);
   EXPECT_EQ(bubble->alpha(), 1);
   EXPECT_EQ(bubble->scaleX(), 1);
 
-  Loop::step(1200);
+  Loop::step(1000 * fadeTime + 200);
   EXPECT_FALSE(bubble->visible());
 }
 

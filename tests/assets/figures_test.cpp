@@ -27,6 +27,9 @@ Entries runner() {
 
 class Figures : public Host {
  protected:
+  // Results of leftEdge().
+  static constexpr int atRest = 0, duringCrit = 50, invisible = -100;
+
   Ref<SpineAsset> load(const std::string& package) {
     const std::string path = "zembo_assets/spine/pets/hero.dat";
     AssetLoader::clearCache();
@@ -36,11 +39,11 @@ class Figures : public Host {
     EXPECT_TRUE(asset->loaded());
     return asset;
   }
-  // Returns the left edge of the square, or -100 if it isn't visible. At rest, it is at 0.
+  // Returns the left edge of the square, or `invisible`.
   static int leftEdge(const SpineAsset& asset) {
     for (int x = -50; x < 200; ++x)
       if (asset.hitShape({x + 0.5, 5})) return x;
-    return -100;
+    return invisible;
   }
 };
 
@@ -62,18 +65,18 @@ TEST_F(Figures, AttackBlendsBackIntoIdle) {
   EXPECT_NEAR(leftEdge(*asset), 50, 20);
 
   Loop::step(200);
-  EXPECT_EQ(leftEdge(*asset), 0);
+  EXPECT_EQ(leftEdge(*asset), atRest);
 }
 
 TEST_F(Figures, StoppedAnimationReturnsToRestPose) {
   const auto asset = load(packed(runner()));
   asset->playAnimation("Crit");
   Loop::step(400);
-  EXPECT_EQ(leftEdge(*asset), 50);
+  EXPECT_EQ(leftEdge(*asset), duringCrit);
 
   asset->stopAnimation();
 
-  EXPECT_EQ(leftEdge(*asset), 0);
+  EXPECT_EQ(leftEdge(*asset), atRest);
 }
 
 TEST_F(Figures, UnknownAnimationDoesNotReplaceCurrentOne) {
@@ -83,7 +86,7 @@ TEST_F(Figures, UnknownAnimationDoesNotReplaceCurrentOne) {
   asset->playAnimation("dance");
   Loop::step(400);
 
-  EXPECT_EQ(leftEdge(*asset), 50);  // still "Crit"
+  EXPECT_EQ(leftEdge(*asset), duringCrit);
 }
 
 TEST_F(Figures, KnowTheirAnimations) {

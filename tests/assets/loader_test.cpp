@@ -91,20 +91,20 @@ TEST_F(Host, PathMayContainSpecialCharacters) {
 
 // Each picture needs 16 MB of memory, and the cache has room for eight of them.
 TEST_F(Host, UnusedPicturesMakeRoomForNewOnes) {
-  constexpr int roomFor = 8;
+  constexpr int roomFor = 8, last = roomFor + 1;
   const auto path = [](int i) { return "zembo_assets/" + std::to_string(i) + ".png"; };
   const std::string large = png(2048, 2048);
-  for (int i = 0; i <= roomFor + 1; ++i) files[path(i)] = large;
+  for (int i = 0; i <= last; ++i) files[path(i)] = large;
 
   const auto shown = AssetLoader::getDisplayAsset(path(0));
-  for (int i = 1; i <= roomFor + 1; ++i) {
+  for (int i = 1; i <= last; ++i) {
     AssetLoader::getDisplayAsset(path(i));
     settle();
   }
 
   EXPECT_TRUE(AssetLoader::urlIsCached(path(0)));  // the oldest one, but it is still shown
   EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
-  EXPECT_TRUE(AssetLoader::urlIsCached(path(roomFor + 1)));
+  EXPECT_TRUE(AssetLoader::urlIsCached(path(last)));
 }
 
 TEST_F(Host, HugePictureInSmallFileIsRejected) {
@@ -114,7 +114,7 @@ TEST_F(Host, HugePictureInSmallFileIsRejected) {
   const auto shown = AssetLoader::getDisplayAsset(hero);
   settle();
 
-  EXPECT_TRUE(shown->loaded());
+  EXPECT_TRUE(shown->loaded()) << "nobody must wait for it any longer";
   EXPECT_FALSE(shown->bitmap());
 }
 
@@ -181,7 +181,7 @@ class HostOutage : public Host {
     files[hero] = png(8, 8);
     unavailable = true;
   }
-  static void seconds(int count) {
+  static void passSeconds(int count) {
     constexpr double perSettle = 0.5;
     for (double passed = 0; passed < count; passed += perSettle) settle();
   }
@@ -189,29 +189,30 @@ class HostOutage : public Host {
 
 TEST_F(HostOutage, DelaysPicturesIfItIsShort) {
   const auto picture = AssetLoader::getDisplayAsset(hero);
-  seconds(6);
+  passSeconds(6);
   EXPECT_FALSE(picture->loaded());
   EXPECT_EQ(picture->loadedPerc(), 0);
 
   unavailable = false;
-  seconds(3);
+  passSeconds(3);
   EXPECT_TRUE(picture->bitmap());
 }
 
 TEST_F(HostOutage, LeavesPicturesEmptyUntilTheyAreNeededAgain) {
-  rejectionStatus = 429;
+  constexpr int tooManyRequests = 429;  // the client keeps trying for ten seconds
+  rejectionStatus = tooManyRequests;
   const auto lost = AssetLoader::getDisplayAsset(hero);
-  seconds(20);
+  passSeconds(20);
   EXPECT_TRUE(lost->loaded());
   EXPECT_FALSE(lost->bitmap());
 
   unavailable = false;
   const int requests = asked(hero);
-  seconds(60);
+  passSeconds(60);
   EXPECT_EQ(asked(hero), requests);
 
   const auto next = AssetLoader::getDisplayAsset(hero);
-  seconds(1);
+  passSeconds(1);
   EXPECT_TRUE(next->bitmap());
 }
 
