@@ -38,14 +38,14 @@ void eachKind(Call call) {
 // Releases the least recently requested files if the cache exceeds its budget.
 template <class File>
 void trim() {
-  std::vector<Cached<File>*> kept;
+  std::vector<Cached<File>*> decoded;
   for (auto& [path, cached] : files<File>()) {
-    if (cached.kept && cached.kept->decodedBytes()) kept.push_back(&cached);
+    if (cached.kept && cached.kept->decodedBytes()) decoded.push_back(&cached);
   }
-  std::ranges::sort(kept, std::greater(), &Cached<File>::lastRequest);
+  std::ranges::sort(decoded, std::greater(), &Cached<File>::lastRequest);
 
   std::size_t total = 0;
-  for (Cached<File>* cached : kept) {
+  for (Cached<File>* cached : decoded) {
     total += cached->kept->decodedBytes();
     if (total > budget) cached->kept = nullptr;
   }

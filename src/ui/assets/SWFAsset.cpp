@@ -79,7 +79,8 @@ void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace
   loop_ = loop;
   pace_ = pace;
   clock_ = Loop::now();
-  const bool hasTimer = pace == Pace::factor;  // which calls stepTimer() instead
+  // For this pace, playAnimation() creates a timer, which calls stepTimer() instead.
+  const bool hasTimer = pace == Pace::factor;
   if (!hasTimer) Loop::phases().on(event::frame, this, &SWFAsset::step);
 }
 

@@ -27,6 +27,7 @@ Ref<DisplayObject> SpineAsset::createObject() {
   const Ref<Figure::Model>& model = static_cast<const FigureFile&>(*file_).model();
   if (!model) return nullptr;
   const auto figure = make<Figure>(model);
+  // A figure that lacks one of the animations is reported, but can still be shown.
   guarded([&] { blendIntoIdle(*figure); });
   figure->on(event::complete, this, [this] { animationEnded(); });
   return figure;
