@@ -76,12 +76,12 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   if (found == entries().end())
     throw std::runtime_error("there is no artwork \"" + std::string(name) + "\"");
 
-  auto& [symbol, entry] = *found;
+  Entry& entry = found->second;
   try {
     if (!entry.symbol) entry.symbol = parse(entry);
     return entry.symbol;
   } catch (const std::exception& error) {
-    throw std::runtime_error("artwork " + symbol + ": " + error.what());
+    throw std::runtime_error("artwork " + found->first + ": " + error.what());
   }
 }
 

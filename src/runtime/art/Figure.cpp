@@ -14,6 +14,7 @@ const Skeleton::Animation* Skeleton::find(std::string_view animation) const {
 }
 
 // Returns an animated value at this time. It doesn't change before the first key or after the last.
+// There must be at least one key.
 static double valueAt(const std::vector<Skeleton::Key>& keys, double time) {
   const auto next = std::ranges::upper_bound(keys, time, {}, &Skeleton::Key::time);
   if (next == keys.begin()) return next->value;
@@ -108,17 +109,18 @@ void Figure::advance() {
 
 // Returns the current pose, which is a mixture of two animations during a transition.
 Skeleton::Pose Figure::pose() const {
-  Skeleton::Pose pose = skeleton().rest;
-  if (now_.animation) now_.animation->pose(pose, now_.time);
+  Skeleton::Pose current = skeleton().rest;
+  if (now_.animation) now_.animation->pose(current, now_.time);
   const bool isInTransition = blended_ < blendTime_;
-  if (!isInTransition) return pose;
+  if (!isInTransition) return current;
 
   // Transitions exist only between two animations, so there is a previous one.
-  Skeleton::Pose before = skeleton().rest;
-  before_.animation->pose(before, before_.time);
+  Skeleton::Pose previous = skeleton().rest;
+  before_.animation->pose(previous, before_.time);
   const double share = blended_ / blendTime_;
-  for (std::size_t i = 0; i < pose.size(); ++i) pose[i] = before[i] + (pose[i] - before[i]) * share;
-  return pose;
+  Skeleton::Pose mixed = previous;
+  for (std::size_t i = 0; i < mixed.size(); ++i) mixed[i] += (current[i] - previous[i]) * share;
+  return mixed;
 }
 
 // Returns the transformation from a bone to its parent. `values` are those of the bone in a pose.
@@ -137,6 +139,7 @@ std::vector<Figure::Placed> Figure::bones() const {
   std::vector<Placed> bones(parents.size());
   for (std::size_t i = 0; i < bones.size(); ++i) {
     const double* values = &pose[i * Skeleton::valuesPerBone];
+    // Nothing is visible of a bone without a size, and of the bones that belong to it.
     const bool hasSize = values[Skeleton::scaleX] != 0 && values[Skeleton::scaleY] != 0;
     Placed& bone = bones[i];
     bone = {matrixOf(values), hasSize ? values[Skeleton::alpha] : 0};

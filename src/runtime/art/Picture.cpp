@@ -46,10 +46,10 @@ struct Segment {
 // Returns the pixels of the raster at which a side is cut.
 Borders cutRaster(const Side& side, const Extent& raster) {
   // Cut between two pixels, so that the strips at both ends are complete.
-  const double lowStrip = std::ceil(raster.toPixels(side.from + side.low));
-  const double highStrip = std::floor(raster.toPixels(side.from + side.length - side.high));
-  const double low = std::clamp(lowStrip, 0.0, raster.end);
-  const double high = std::clamp(highStrip, low, raster.end);
+  const double endOfLowStrip = std::ceil(raster.toPixels(side.from + side.low));
+  const double startOfHighStrip = std::floor(raster.toPixels(side.from + side.length - side.high));
+  const double low = std::clamp(endOfLowStrip, 0.0, raster.end);
+  const double high = std::clamp(startOfHighStrip, low, raster.end);
   return {0, low, high, raster.end};
 }
 

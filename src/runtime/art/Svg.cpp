@@ -107,6 +107,7 @@ bool linksStayInside(const std::string& value) {
 
 // Throws if the attribute refers to another file. Only images may do that.
 void refuseLinks(const pugi::xml_node& element, const pugi::xml_attribute& attribute) {
+  // A whole attribute can be a link, such as href="#glow", or a part of it, such as url(#glow).
   const std::string value = attribute.value();
   const bool isImage = std::string_view(element.name()) == "image";
   const bool isFile = isReference(attribute.name()) && !value.empty() && !value.starts_with('#');
@@ -210,6 +211,7 @@ static bool isFilled(const pugi::xml_node& shape) {
 
 // Returns the attribute that can replace the opacity of a shape, or null. If a shape has only a
 // fill or only a stroke, fill-opacity or stroke-opacity looks the same and is much faster to draw.
+// The shape doesn't have this attribute yet.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   if (stroked && isFilled(shape)) return nullptr;
@@ -231,8 +233,7 @@ static void avoidLayers(pugi::xml_node element) {
   for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"}) {
     if (element.attribute(addition)) return;
   }
-  // The element doesn't have the other attribute yet, so this can't create a second one.
-  if (const char* attribute = opacityOfPaint(element)) opacity.set_name(attribute);
+  if (const char* replacement = opacityOfPaint(element)) opacity.set_name(replacement);
 }
 
 // Returns the element's ancestors, beginning with the root.

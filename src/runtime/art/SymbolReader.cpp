@@ -96,8 +96,8 @@ void appendCollapsed(std::string& all, std::string_view text) {
   }
 }
 
-// Appends the contents of a text element. A tspan with its own x starts a new line, unless nothing
-// has been appended since `lineStart`, where the line of the element around it starts.
+// Appends the contents of a text element, which begins at the index `lineStart` of `all`. A tspan
+// with its own x starts a new line, unless it comes first in the element.
 void appendText(std::string& all, const pugi::xml_node& element, std::size_t lineStart) {
   for (const pugi::xml_node& child : element.children()) {
     if (child.type() != pugi::node_element) {

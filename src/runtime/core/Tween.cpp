@@ -19,6 +19,7 @@ double backIn(double t) { return t * t * ((OVERSHOOT + 1) * t - OVERSHOOT); }
 double backOut(double t) { return 1 - backIn(1 - t); }
 
 double backInOut(double t) {
+  // Each half covers only half the distance, so it needs more to go equally far beyond its end.
   constexpr double s = OVERSHOOT * 1.525;
   const auto half = [](double u) { return u * u * ((s + 1) * u - s) / 2; };
   return t < 0.5 ? half(2 * t) : 1 - half(2 - 2 * t);

@@ -86,7 +86,8 @@ bool isStop(const PangoLogAttr& place, Direction direction, Stop wanted) {
   return isWordEdge && place.is_word_boundary;  // an apostrophe doesn't start a new word
 }
 
-// Returns the next stop of the caret in this direction, or the end of the text.
+// Returns the next stop of the caret in this direction. Without a further stop, returns the start
+// or the end of the text.
 int nextStop(const std::string& text, int from, Direction direction, Stop wanted) {
   const std::vector<PangoLogAttr> places = caretPlaces(text);
   const int limit = direction == backward ? 0 : static_cast<int>(places.size()) - 1;
@@ -283,6 +284,7 @@ const TextLayout& TextField::Impl::laidOut() {
   if (!layout) {
     const std::optional<double> wrapWidth = wrap ? std::optional(width) : std::nullopt;
     layout = std::make_unique<TextLayout>(shown(), format, wrapWidth);
+    // lastTopLine() uses the new layout.
     scrolledTo = std::min(scrolledTo, lastTopLine());
   }
   return *layout;
@@ -417,7 +419,8 @@ std::optional<int> TextField::Impl::caretAfterKey(int code, Modifiers with) {
 
 int TextField::Impl::caretAfterArrow(int code, Modifiers with) {
   const bool rightToLeft = laidOut().isRightToLeft(caretLine());
-  const Direction direction = (code == left) != rightToLeft ? backward : forward;
+  const int backwardKey = rightToLeft ? right : left;
+  const Direction direction = code == backwardKey ? backward : forward;
 
   const Range selected = selection();
   const bool endsSelection = !selected.empty() && !with.shift && !with.ctrl;

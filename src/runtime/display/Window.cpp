@@ -209,7 +209,8 @@ Window* Window::current() { return currentWindow; }
 
 void Window::create() {
   Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
-  // On a real screen, the window appears only after fitDesktop() has resized it.
+  // A hidden window isn't on any screen, so it needs no flag. Any other window is hidden only until
+  // fitDesktop() has resized it.
   if (!hidden_) flags |= SDL_WINDOW_HIDDEN;
   window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
                              height_, flags);
@@ -551,9 +552,10 @@ void Window::updateTextInput() {
   TextField* field = stage_->wantsText() ? stage_->focus() : nullptr;
   if (field) placeCandidateList(field->globalMatrix().apply(field->caret()));
 
-  const bool active = SDL_IsTextInputActive();
-  const bool upToDate = field == typedInto_.get() && active == (field != nullptr);
-  if (upToDate) return;
+  const bool isActive = SDL_IsTextInputActive();
+  const bool shouldBeActive = field != nullptr;
+  if (field == typedInto_.get() && isActive == shouldBeActive) return;
+
   typedInto_ = field;
   SDL_StopTextInput();  // ends composing in the previous field
   if (field) SDL_StartTextInput();

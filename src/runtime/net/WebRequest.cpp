@@ -295,7 +295,8 @@ Ref<WebRequest> WebRequest::postJson(const std::string& url, const std::string& 
 }
 
 void WebRequest::finish(std::string error) {
-  if (!done_) return;  // already finished or cancelled
+  if (!done_) return;                 // already finished or cancelled
+  const Ref<WebRequest> keep = this;  // cancel() may drop the last other reference
   const Done done = std::exchange(done_, nullptr);
 
   long status = 0;
@@ -338,7 +339,8 @@ void probeAddress(const std::string& url, const Object* owner,
     const bool reachable = reply.status != 0;
     done(reachable);
   };
-  WebRequest::get(url, owner, onReply, {.maxSize = 0, .service = true});
+  constexpr std::size_t noBody = 0;  // any answer will do, even if it is cut off
+  WebRequest::get(url, owner, onReply, {.maxSize = noBody, .service = true});
 }
 
 std::string hostOf(const std::string& url) {

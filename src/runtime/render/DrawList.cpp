@@ -61,7 +61,16 @@ bool isUpright(const Vertex* quad) {
          a.tint == c.tint;
 }
 
-// Adds the parts of a quad that aren't covered.
+// Adds a part of an upright quad.
+void addPart(std::vector<Vertex>& visible, const Vertex* quad, const Box& part) {
+  visible.push_back(between(quad, part.left, part.top));
+  visible.push_back(between(quad, part.right, part.top));
+  visible.push_back(between(quad, part.right, part.bottom));
+  visible.push_back(between(quad, part.left, part.bottom));
+}
+
+// Adds the parts of a quad that aren't covered. Draws a quad that can't be cut completely, unless
+// all of it is covered.
 void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
   if (box.left == box.right || box.top == box.bottom) return;
@@ -74,15 +83,11 @@ void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& 
     visible.insert(visible.end(), quad, quad + 4);
     return;
   }
+
   static std::vector<Box> pieces;  // static, so that its memory is used again
   pieces.assign(1, box);
   cutOut(pieces, covers);
-  for (const auto& [left, top, right, bottom] : pieces) {
-    visible.push_back(between(quad, left, top));
-    visible.push_back(between(quad, right, top));
-    visible.push_back(between(quad, right, bottom));
-    visible.push_back(between(quad, left, bottom));
-  }
+  for (const Box& piece : pieces) addPart(visible, quad, piece);
 }
 
 }  // namespace

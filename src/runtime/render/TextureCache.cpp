@@ -284,6 +284,7 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   constexpr bool hasWhite = true;
   auto page = std::make_shared<TexturePage>(sharedSize_, height, hasWhite);
 
+  // Plain rectangles show this white corner, so that they can be drawn together with pictures.
   const TexturePage::Place corner = *page->allocate(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
   glBindTexture(GL_TEXTURE_2D, page->texture);

@@ -14,7 +14,7 @@ KeyValueStore::KeyValueStore(std::string file) : file_(std::move(file)) {
     if (content.is_object())
       content.get_to(values_);
     else
-      std::filesystem::rename(file_, file_ + ".damaged");
+      std::filesystem::rename(file_, file_ + ".damaged");  // makes room for a new file
   } catch (const std::exception&) {
     readable_ = false;
   }
