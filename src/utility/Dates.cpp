@@ -43,8 +43,8 @@ double shifted(double date, int std::tm::*field, int amount) {
   if (amount == 0) return date;
 
   std::tm fields = localFields(date);
-  const double sum = static_cast<double>(fields.*field) + amount;  // may not fit into an int
-  fields.*field = toInt(sum);
+  const double sum = static_cast<double>(fields.*field) + amount;
+  fields.*field = toInt(sum);  // limits a sum that doesn't fit into an int
 
   const double milliseconds = date - std::floor(date / 1000) * 1000;  // not part of the fields
   return fromLocalFields(fields) + milliseconds;
@@ -247,7 +247,8 @@ double parseServerDate(const std::string& text) {
   return parseDate("UTC " + text);
 }
 
-// For example, 12:00 UTC becomes 10:00 UTC on a device in UTC+2, which shows it as 12:00.
+// A device shows dates in its own time zone. If this is UTC+2, 12:00 UTC becomes 10:00 UTC, so that
+// the device shows it as 12:00.
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
 
 double utcDay(double date) { return std::floor(date / DAY); }

@@ -124,14 +124,14 @@ int countCharacters(std::string_view text) {
 }
 
 std::string firstCharacters(std::string_view text, int count) {
-  auto end = text.begin();
-  while (end != text.end()) {
-    const bool startsCharacter = !isContinuation(*end);
-    if (startsCharacter && count <= 0) break;
-    if (startsCharacter) --count;
-    ++end;
+  int characters = 0;
+  std::size_t end = 0;  // in bytes
+  for (; end < text.size(); ++end) {
+    if (isContinuation(text[end])) continue;
+    if (characters >= count) break;
+    ++characters;
   }
-  return {text.begin(), end};
+  return std::string(text.substr(0, end));
 }
 
 }  // namespace Util

@@ -74,7 +74,7 @@ bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   if (!finalRefusal(code)) return true;
 
   const bool hasReceipt = !result.data.empty();
-  if (hasReceipt) return false;
+  if (hasReceipt) return false;  // the server has checked it
 
   // A phone's store keeps the receipt until the purchase is consumed.
   if (AppInfo::isMobile()) return true;
@@ -360,23 +360,26 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   refuse(result, reply, *order);
 }
 
-// Credits a purchase and tells the player. The caller of buyIAP() is answered when the player
-// closes the message.
+// Credits a purchase and tells the player, who then has to close the message.
 void Purchase::confirm(const Ref<Order>& order, const ServerObject& reply) {
-  const auto complete = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
-  confirmed_ = complete;
-  credit(*complete, reply);
+  const auto purchase = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
+  confirmed_ = purchase;
+  credit(*purchase, reply);
 
-  const auto goOn = [order, complete] {
-    order->answer(*complete);
-    // Meanwhile, onLocalCredit() may have replaced the reply with one that raises the VIP level.
-    raiseVIP(player(), *complete->esob);
-    player().checkVIP(*complete->esob);
-  };
   DialogManager::tell(LangBook::lookupString("general", "success"),
                       LangBook::lookupString("payment", "payment_success_msg"),
-                      Character::current(), goOn);
+                      Character::current(),
+                      [order, purchase] { onConfirmationClosed(*order, *purchase); });
   raiseVIP(player(), reply);
+}
+
+// Answers the caller of buyIAP().
+void Purchase::onConfirmationClosed(Order& order, const PurchaseEvent& purchase) {
+  order.answer(purchase);
+
+  // On the local platform, the new VIP level arrives only after confirm(), in a push.
+  raiseVIP(player(), *purchase.esob);
+  player().checkVIP(*purchase.esob);
 }
 
 // Credits the items immediately, because later messages from the server depend on them.
@@ -395,7 +398,7 @@ void Purchase::onLocalCredit(DALCEvent& push) {
   if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
 
   if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock()) {
-    credit(*confirmed, push.esob);  // confirm() does the rest when the player closes the message
+    credit(*confirmed, push.esob);  // onConfirmationClosed() does the rest
     return;
   }
 
@@ -422,7 +425,8 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
   if (reply.has(ITEM_LIST))
     settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
 
-  PurchaseEvent complete = completion(true, reply);
+  constexpr bool success = true;
+  PurchaseEvent complete = completion(success, reply);
   complete.bought = creditRestored(reply);
   caller.answer(complete);
 }
@@ -450,7 +454,8 @@ void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, C
     DialogManager::showError(reasonOf(reply));
     if (!result.productID.empty()) purchase_->consume(result.productID);
   }
-  caller.answer(completion(false, reply));
+  constexpr bool success = false;
+  caller.answer(completion(success, reply));
 }
 
 // Reports the revenue of a purchase that the server has credited, and consumes it in the store.
@@ -460,7 +465,7 @@ void Purchase::settle(const std::string& productID, const std::string& price,
   GameAnalytics::track(GameAnalyticsEventIDs::DIRECT_PURCHASE,
                        {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
   AdjustController::trackRevenue(amount);
-  if (productID.empty()) return;
+  if (productID.empty()) return;  // the reply to a restored purchase may not name the product
 
   if (AppInfo::isMobile()) Facebook::reportIAP(amount);
 

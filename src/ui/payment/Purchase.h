@@ -87,6 +87,7 @@ class Purchase : public Dispatcher {
   void validate(const PurchaseResult& result);
   void onValidated(const PurchaseResult& result, const ServerObject& reply);
   void confirm(const Ref<Order>& order, const ServerObject& reply);
+  static void onConfirmationClosed(Order& order, const PurchaseEvent& purchase);
   void credit(PurchaseEvent& purchase, const ServerObject& reply);
   void onLocalCredit(DALCEvent& push);
   void onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller);

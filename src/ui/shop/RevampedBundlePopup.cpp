@@ -41,7 +41,7 @@ RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
   // Make room for the button to watch a video.
   if (addWatchButton()) buyButton_.setX(buyButton_.x() - buyButton_.width() / 2);
   Util::onClick(buyButton_, this, &RevampedBundlePopup::onClick);
-  RevampedBundlePopup::updateContent();
+  updateContent();
 }
 
 void RevampedBundlePopup::showTimeLeft() {

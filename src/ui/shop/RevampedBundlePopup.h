@@ -12,7 +12,7 @@ class RevampedBundlePopup : public RevampedBundlePopupBase {
   void createTiles();
 
  protected:
-  void updateContent() override;
+  void updateContent() final;
   virtual void onClick();  // called when the buy button is clicked
 
   StateButton& buyButton_;

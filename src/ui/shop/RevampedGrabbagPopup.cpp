@@ -52,7 +52,7 @@ RevampedGrabbagPopup::RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile)
 
   addWatchButton();
   resize();
-  RevampedGrabbagPopup::updateContent();
+  updateContent();
 }
 
 // Keeps the button that collects all free summons only if there are several.
@@ -99,6 +99,7 @@ void RevampedGrabbagPopup::showTenSummon() {
   const int qty = tenSummonQty();
   const bool canBuySeveral = qty > 1 && !bundleRef()->costRef.isMoney;
   if (!canBuySeveral) {
+    // They stay hidden until the popup is opened again.
     tenSummon().setVisible(false);
     label.setVisible(false);
     return;

@@ -15,7 +15,7 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
   void removeEventListeners();
 
  protected:
-  void updateContent() override;
+  void updateContent() final;
 
  private:
   void addAllFreeButton();

@@ -116,6 +116,7 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, {.windowed = false}) {
 }
 
 void RevampedShopPage::connectButtons() {
+  // The buttons are in the order of ShopType, so a type is also the index of its button.
   buttons_ = {&child<Clip>("bundlesBtn"), &child<Clip>("summonsBtn"), &child<Clip>("resourcesBtn"),
               &child<Clip>("rubiesBtn")};
   for (int type = 0; type < std::ssize(buttons_); ++type) {

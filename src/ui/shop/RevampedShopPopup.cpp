@@ -22,24 +22,26 @@ const AtStartup registration([] {
 
 // Returns a tab for each section. All of them show the same page. The tabs are in the order of
 // ShopType, so a type is also the index of its tab.
-BasicTabbedWindowOptions options(int startTab) {
+BasicTabbedWindowOptions marketOptions(int startTab) {
   BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,
                                     .title = LangBook::lookupString("title", "market"),
                                     .showResources = true}};
 
   const Ref<Sprite> page = Art::create("RevampedShopPopup");
   for (int type = ShopType::SPECIALS; type <= ShopType::RUBIES; ++type) {
-    options.allTabs.push_back(
-        {make<RevampedTab>(Util::upperCase(ShopType::getShopName(type))), page});
-    if (type == startTab) options.defaultTabToDisplay = type;
+    const std::string name = Util::upperCase(ShopType::getShopName(type));
+    options.allTabs.push_back({make<RevampedTab>(name), page});
   }
+
+  const bool exists = startTab >= ShopType::SPECIALS && startTab <= ShopType::RUBIES;
+  if (exists) options.defaultTabToDisplay = startTab;
   return options;
 }
 
 }  // namespace
 
 RevampedShopPopup::RevampedShopPopup(int startTab)
-    : BasicTabbedWindow(options(startTab)),
+    : BasicTabbedWindow(marketOptions(startTab)),
       panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
   addButtons();
   constexpr double belowBalances = 12;  // keeps the tabs clear of the player's balances

@@ -73,8 +73,8 @@ Ref<ItemData> normalCurrency(const BundleRef& bundle) {
   return currency;
 }
 
-// Returns the currency that an offer adds for the player's VIP level. Returns null if it adds none,
-// or as much as everybody gets.
+// Returns how much more of its normal currency an offer contains at the player's VIP level. Returns
+// null if it adds nothing, or exactly the normal amount.
 Ref<ItemData> vipCurrency(const BundleRef& bundle, const ItemData& normal) {
   Ref<ItemData> currency;
   for (const ItemLoot& loot : bundle.getItems(player().vipLevel())) {
@@ -117,9 +117,9 @@ void RevampedShopTile::loadAssets() {
   showPictures();
   if (!bundle_->bannerText.empty()) styleBannerText();
 
-  showLimit();
-  BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopTile::showLimit);
-  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopTile::showLimit);
+  showAvailability();
+  BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopTile::showAvailability);
+  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopTile::showAvailability);
 }
 
 void RevampedShopTile::showPictures() {
@@ -205,7 +205,7 @@ Ref<DisplayObject> RevampedShopTile::addTopPrize(const ItemLoot& prize) {
 void RevampedShopTile::setPrice(const Price& price) { price.writeOn(text("costTxt")); }
 
 // Updates everything that depends on how often the player has bought the offer.
-void RevampedShopTile::showLimit() {
+void RevampedShopTile::showAvailability() {
   writeSpecialText();
   if (pictureOnly_) return;
 
@@ -269,7 +269,7 @@ void RevampedShopTile::updateInfo() {
   if (bundle_->soldOut())
     dispatch(event::complete);
   else if (loaded_)
-    showLimit();
+    showAvailability();
 }
 
 // Shows how much currency the offer contains for all players, and how much the player's VIP level
@@ -282,7 +282,7 @@ void RevampedShopTile::vip() {
     child(part).setVisible(bonus);
   child("itemDesc").setVisible(!bonus);
 
-  const std::string icon = bonus ? bonus->itemRef()->icon() : "";
+  const std::string icon = bonus ? bonus->itemRef()->icon() : "";  // an empty path shows nothing
   for (const char* placeholder : {"placeholderNormalIcon", "placeholderVipIcon"})
     if (ImageLoader* shown = Util::showPicture(child(placeholder), icon)) shown->setRotation(-15);
 

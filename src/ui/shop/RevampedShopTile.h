@@ -59,7 +59,7 @@ class RevampedShopTile : public GameSprite {
   void showDisplayItem();
   void showNextTopPrize();
   Ref<DisplayObject> addTopPrize(const ItemLoot& prize);
-  void showLimit();
+  void showAvailability();
   void writeSpecialText();
   bool isUsedUp() const;
   void showRibbon();

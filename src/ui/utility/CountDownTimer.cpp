@@ -6,8 +6,12 @@
 #include "plugins/ServerPlugin.h"
 
 namespace {
-// Adds a millisecond, because timers may fire slightly early.
-double secondsTo(double date) { return std::floor((date - ServerPlugin::getDate()) / 1000 + 1e-3); }
+// Returns the number of whole seconds until a date.
+double secondsTo(double date) {
+  constexpr double tolerance = 0.001;  // because timers may fire slightly early
+  return std::floor((date - ServerPlugin::getDate()) / 1000 + tolerance);
+}
+
 }  // namespace
 
 CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilliseconds,
@@ -16,8 +20,8 @@ CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilli
   setTextField(field);
 }
 
-// Each field belongs to one timer. The timer's listener for `takenOver` contains a reference to the
-// timer, which keeps it alive until another timer takes over the field.
+// The field owns its timer: its listener contains a reference to the timer, and is removed when
+// another timer takes over the field.
 void CountDownTimer::setTextField(TextField* field) {
   static constexpr Name takenOver{"countDownTakenOver"};
   const Ref<CountDownTimer> self = this;  // the old field may hold the last reference
@@ -25,7 +29,7 @@ void CountDownTimer::setTextField(TextField* field) {
   field_ = field;
   if (!field) return;
 
-  field->dispatch(takenOver);
+  field->dispatch(takenOver);  // releases the previous timer
   field->once(takenOver, this, [self] { self->field_ = {}; });
 }
 
@@ -43,6 +47,7 @@ void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   setRemaining(count);
 
+  // Less than a second before the date, the count is already 0, but the time isn't up yet.
   const bool hasDate = !std::isnan(date_);
   const bool isDateAhead = hasDate && date_ >= ServerPlugin::getDate();
   if (remaining_ == 0 && !isDateAhead)

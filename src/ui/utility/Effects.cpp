@@ -247,12 +247,12 @@ Glow* addGlow(DisplayObject* object, const GlowLook& look) {
 
 // If `highlightToo` is true, the object itself pulses as well.
 void glow(DisplayObject* object, DisplayObject* trigger, bool highlightToo, const GlowLook& look) {
-  Glow* glow = addGlow(object, look);
-  if (!glow) return;
+  Glow* added = addGlow(object, look);
+  if (!added) return;
 
   if (!trigger) trigger = object;
   for (Name type : {event::press, event::close})
-    trigger->once(type, glow, [glow] { glow->remove(); });
+    trigger->once(type, added, [added] { added->remove(); });
   if (highlightToo) highlight(object);
 }
 

@@ -166,9 +166,9 @@ void removeObject(DisplayObject* object) {
   if (auto* display = dynamic_cast<GameDisplay*>(object)) {
     display->remove();
   } else if (object->parent()) {
-    const Ref<DisplayObject> keep = object;
+    const Ref<DisplayObject> keep = object;  // its parent may hold the last reference
     object->detach();
-    object->dispatch(event::close);
+    object->dispatch(event::close);  // GameDisplay::remove() does the same
   }
 }
 
@@ -219,8 +219,8 @@ double getRotation(double x1, double y1, double x2, double y2) {
 
 double roundToNearest(double step, double value) { return roundHalfUp(value / step) * step; }
 
-// From 0 to 3, the values 0, 1, 2 and so on become 0, 1, 2, 3, 2, 1, 0, 1 and so on. `value` must
-// not be negative.
+// Between 0 and 3, increasing values return 0, 1, 2, 3, 2, 1, 0, 1 and so on. `value` must not be
+// negative.
 int pingPong(int min, int max, int value) {
   const int range = max - min;
   if (range == 0) return min;

@@ -35,7 +35,7 @@ void MapScroll::moveTo(double mapX, double panelX, double seconds) {
     bar_->tweenTo(position, seconds);
   } else {
     bar_->setScrollPosition(position);
-    placeMap();
+    placeMap();  // unlike tweenTo(), setScrollPosition() doesn't dispatch `change`
   }
 }
 

@@ -12,7 +12,8 @@ namespace {
 
 constexpr int MEGABYTE = 1 << 20;
 
-// Allocates memory, and lets a background thread write to each of its pages before it is freed.
+// Allocates memory, and frees it after a background thread has written to each of its pages. The
+// heap can then reuse it without the delay of a first access.
 void touchMemory(int size) {
   constexpr int page = 4096;
   // Allocate it before the thread starts, because the caller then changes the heap's settings.

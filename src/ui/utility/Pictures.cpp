@@ -72,16 +72,17 @@ Ref<Bitmap> getBitmap(const DisplayObject& object) {
   return bitmap;
 }
 
-Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow) {
+Ref<Bitmap> getBitmap(const DisplayObject& object, const Shadow& shadow) {
   auto bitmap = getBitmap(object);
   const Ref<Pixels> shape = bitmap->pixels();
   if (!shape) return bitmap;
 
   const double scale = pictureScale();
   const int room = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
-  shadow.distance *= scale;
-  shadow.blur *= scale;
-  bitmap->setPixels(withShadow(*shape, shadow, room), scale);
+  Shadow scaledShadow = shadow;
+  scaledShadow.distance *= scale;
+  scaledShadow.blur *= scale;
+  bitmap->setPixels(withShadow(*shape, scaledShadow, room), scale);
   bitmap->setPosition(bitmap->x() - room / scale, bitmap->y() - room / scale);
   return bitmap;
 }

@@ -11,7 +11,7 @@ namespace Util {
 // Returns a bitmap of the object, positioned in the object's own coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object);
 // Returns a bitmap of the object with a shadow or glow. `shadow` uses the object's coordinates.
-Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow);
+Ref<Bitmap> getBitmap(const DisplayObject& object, const Shadow& shadow);
 // Replaces the contents of a sprite with a picture that has a thin dark outline.
 void addDropshadowToSprite(Sprite& sprite);
 

@@ -27,13 +27,14 @@ void drawFill(Graphics& graphics, Color light, Color dark, double width, double 
 ProgressBar::ProgressBar(Color color, double width, double height)
     : width_(width), height_(height), fill_(add(make<Sprite>())) {
   mouseEnabled = mouseChildren = false;
-  // The empty bar with its dark outline.
+  // Draw the empty bar with its dark outline.
+  constexpr Color outlineColor = 0x070A18, emptyColor = 0x1A2142;
   constexpr double outline = 1.5;
   const double radius = std::min(height / 3, 7.0);
   const double left = -width / 2, top = -height / 2;
-  graphics().fill(0x070A18);
+  graphics().fill(outlineColor);
   graphics().roundRect(left, top, width, height, radius);
-  graphics().fill(0x1A2142);
+  graphics().fill(emptyColor);
   graphics().roundRect(left + outline, top + outline, width - 2 * outline, height - 2 * outline,
                        radius - 1);
 

@@ -20,9 +20,10 @@ RevampedGuildRaidHealthBar::RevampedGuildRaidHealthBar(double max, double curren
   mouseEnabled = mouseChildren = false;
   bar_.setPosition(width / 2, height / 2);
   if (options.innerImage) bar_.setPicture(options.innerImage);
-  text_.setFormat({.font = "Lilita One",
-                   .size = std::clamp(std::floor(height * 0.72), 8.0, 18.0),
-                   .align = TextAlign::center});
+
+  constexpr double smallest = 8, largest = 18;
+  const double fontSize = std::clamp(std::floor(height * 0.72), smallest, largest);
+  text_.setFormat({.font = "Lilita One", .size = fontSize, .align = TextAlign::center});
   text_.setEffect(TextEffect::shadow());
   text_.setY((height - text_.format().lineHeight()) / 2);
   setHealth(current);

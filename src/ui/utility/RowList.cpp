@@ -105,13 +105,12 @@ void RowList::renew(int count, Create create) {
 }
 
 void RowList::layOut(int count, const OwnRow& ownRow) {
+  double end = createCells(count, ownRow);
   if (layout_.autoHideBar) {
-    double length = 2 * layout_.padding;
-    for (int i = 0; i < count; ++i) length += ownRow ? ownRow(i) : layout_.pitch;
-    showBar(length > box_.height);
+    showBar(end + layout_.padding > box_.height);
+    end = createCells(count, ownRow);  // again, because the bar changes the width of the panel
   }
 
-  const double end = createCells(count, ownRow);
   const double spare = visibleLength() - end - layout_.padding;
   if (layout_.centered && spare > 0) {
     for (Cell& cell : cells_) cell.start += spare / 2;
@@ -264,8 +263,8 @@ void RowList::createTile(int index) {
 
   Cell& cell = cells_[index];
   cell.tile = tile;
-  // Tiles of these lists are as wide as the list. Shrink them if the scroll bar takes up some
-  // width.
+  // If the scroll bar is hidden when it isn't needed, tiles are as wide as the whole list. Shrink
+  // them if the bar takes up some of this width.
   if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
 
   const double along = cell.start + cell.length / 2;

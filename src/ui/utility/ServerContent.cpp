@@ -46,11 +46,11 @@ ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show
 }
 
 void ServerContent::ask() {
-  const int request = ++latest_;
-  AskOptions asked = options;
-  asked.failed = [this, request](DALCEvent& refusal) { onFailure(request, refusal); };
+  const int request = ++latest_;  // so that the handlers recognise answers to earlier requests
+  AskOptions requestOptions = options;
+  requestOptions.failed = [this, request](DALCEvent& refusal) { onFailure(request, refusal); };
   const auto onSuccess = [this, request](DALCEvent& answer) { onAnswer(request, answer); };
-  ::ask(send_(), this, onSuccess, std::move(asked));
+  ::ask(send_(), this, onSuccess, std::move(requestOptions));
   setState({.done = done_, .waiting = true});
 
   Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, request] { onTimeout(request); });
@@ -91,7 +91,7 @@ void ServerContent::showReason(int error) {
   const Sprite& unread = child<Sprite>("unread");
   unread.child("unreadTxt").setVisible(reason.empty());
   unread.child("retryBtn").setVisible(mayRetry);
-  Util::verticalAlignTextfield(unread.child<TextField>("reasonTxt"), reason);
+  Util::verticalAlignTextfield(unread.child<TextField>("reasonTxt"), reason);  // also sets the text
 }
 
 void ServerContent::settle() {

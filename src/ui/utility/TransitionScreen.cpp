@@ -41,7 +41,8 @@ void TransitionScreen::step() {
   }
 
   next();
-  if (label() == "toggle" && !toggled_) swap();
+  const bool coversScreen = label() == "toggle";
+  if (coversScreen && !toggled_) swap();
   if (frame() >= frames()) finish();
 }
 
