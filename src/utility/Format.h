@@ -31,6 +31,6 @@ std::string timeFormat(double seconds);        // "1:05" or "1:02:03"
 std::string prettyTimeFormat(double seconds);  // like timeFormat(), but "3 Days" if over two days
 // Returns the time in its largest unit, such as "2 Hours", or "2 hrs" in the short form.
 std::string timeFormatShort(double seconds, bool shortForm = false);
-std::string timeAbbreviation(double seconds);  // rounds up, so "2h" means at most two hours
+std::string timeAbbreviation(double seconds);  // "2h" means less than two hours
 
 }  // namespace Util

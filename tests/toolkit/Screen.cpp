@@ -41,13 +41,16 @@ void Screen::goBack() {
   if (auto* window = dynamic_cast<GameDisplay*>(DialogManager::getLastDialog())) window->doBack();
 }
 
-void Screen::shoot(const std::string& name) const {
+void Screen::TearDown() {
   const char* folder = std::getenv("SHOTS");
   if (!folder) return;
+
   Painter& painter = Painter::shared();
   painter.beginPicture(stage->stageWidth(), stage->stageHeight());
   stage->paint(painter);
   const auto png = painter.endPicture()->encodePng();
+  const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+  const std::string name = std::string(test.test_suite_name()) + "." + test.name();
   std::ofstream(std::string(folder) + "/" + name + ".png", std::ios::binary)
       .write(reinterpret_cast<const char*>(png.data()), static_cast<std::streamsize>(png.size()));
 }

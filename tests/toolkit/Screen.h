@@ -30,7 +30,7 @@ class Screen : public testing::Test, public BareStage {
   // Presses the back key.
   static void goBack();
 
-  // Saves a picture of the screen in the folder given by the environment variable SHOTS, if it is
-  // set.
-  void shoot(const std::string& name) const;
+  // Saves a picture of the screen at the end of each test, if the environment variable SHOTS names
+  // a folder for them.
+  void TearDown() override;
 };

@@ -11,20 +11,22 @@ struct Captions : Screen {
 };
 
 struct PlainButtons : Captions {
-  PlainButtons() { layer.add(button).setPosition(50, 50); }
+  PlainButtons() { layer.add(button).setPosition(AREA.x, AREA.y); }
+
+  static constexpr Rect AREA{50, 50, 120, 40};
   const Ref<StateButton> button =
-      Util::createButton(120, 40, "Go", {.fill = 0x203060, .border = 2});
+      Util::createButton(AREA.width, AREA.height, "Go", {.fill = 0x203060, .border = 2});
 };
 
 TEST_F(PlainButtons, CanBeClickedInRequestedArea) {
   int clicks = 0;
   button->on(event::click, stage, [&] { ++clicks; });
 
-  click({51, 51});
-  click({169, 89});
+  click({AREA.x + 1, AREA.y + 1});
+  click({AREA.right() - 1, AREA.bottom() - 1});
   EXPECT_EQ(clicks, 2);
 
-  click({172, 70});  // beside the button
+  click({AREA.right() + 2, AREA.y + 20});  // beside the button
   EXPECT_EQ(clicks, 2);
 }
 
@@ -81,7 +83,6 @@ TEST_F(Captions, CounterShowsRateOfLastSecond) {
   EXPECT_EQ(text(), "30.0 FPS");
   wait(1200);
   EXPECT_EQ(text(), "15.0 FPS");
-  shoot("counter");
 }
 
 }  // namespace

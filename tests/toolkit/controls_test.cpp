@@ -57,7 +57,6 @@ TEST_F(Dropdowns, SelectFirstEntryByDefault) {
 TEST_F(Dropdowns, SelectClickedEntry) {
   click(dropdown);
   ASSERT_TRUE(list());
-  shoot("dropdown");
 
   click(entry(2));
 
@@ -86,13 +85,14 @@ TEST_F(Dropdowns, CloseTheirListWhenClickedAgain) {
 
 TEST_F(Dropdowns, ScrollLongListWithoutSelectingEntry) {
   click(dropdown);
+  const Point fourthPlace = entry(3), abovePlaces = entry(-3);
 
-  drag(entry(3), entry(-3));
-  wait(1100);
+  drag(fourthPlace, abovePlaces);
+  wait(1100);  // until the list has stopped
   ASSERT_TRUE(list());
   EXPECT_EQ(dropdown.selectedIndex(), 0);
 
-  click(entry(3));
+  click(fourthPlace);  // a later entry has moved there
   EXPECT_GT(dropdown.selectedIndex(), 4);
 }
 
@@ -205,7 +205,6 @@ struct OldDropdowns : Dropdowns {
 };
 
 TEST_F(OldDropdowns, OpenWindowOnRequestedLayer) {
-  shoot("dropdown-old-style");
   EXPECT_EQ(container->layerOf(list()), GameContainer::LAYER_CHAT);
 }
 
@@ -223,7 +222,8 @@ TEST_F(OldDropdowns, KeepSelectionWhenWindowIsClosed) {
   EXPECT_THAT(heard, IsEmpty());
 }
 
-// Check boxes report each click as `select`, and then `change` if it has ticked or cleared them.
+// The box is checked at first. Check boxes report each click as `select`, and then `change` if it
+// has ticked or cleared them.
 struct CheckBoxes : Controls {
   CheckBoxes() { listen(box, {event::change, event::select}); }
 
@@ -269,32 +269,35 @@ TEST_F(CheckBoxes, OnlyReportClickIfTheyCannotBeChanged) {
   EXPECT_THAT(heard, ElementsAre("select"));
 }
 
-// The track is 200 units long and starts at the slider's position.
+// Sliders for numbers from 0 to 100. Their track is 200 units long and starts at their position.
 struct Sliders : Controls {
   Sliders() { listen(slider, {event::change}); }
-  static constexpr double START = 37;
-  Slider& slider = put(make<Slider>(0, 100, "MUSIC", START), 100, 100);
+
+  static constexpr double START = 37;             // the value at first
+  static constexpr double LEFT = 100, TOP = 100;  // position of the slider
+  static constexpr double STEP = 2;  // distance on the track from one number to the next
+  Slider& slider = put(make<Slider>(0, 100, "MUSIC", START), LEFT, TOP);
 };
 
 TEST_F(Sliders, FollowPointerUntilItIsReleased) {
   press(middle(slider.child("slider")));
   EXPECT_EQ(slider.currentValue(), START);
 
-  move({184, 300});
-  EXPECT_EQ(slider.currentValue(), (184 - 100) / 2);
-  move({999, 100});  // far beyond the end of the track
+  move({LEFT + 42 * STEP, TOP + 200});
+  EXPECT_EQ(slider.currentValue(), 42);
+  move({LEFT + 900, TOP});  // far beyond the end of the track
   EXPECT_EQ(slider.currentValue(), 100);
 
   release();
-  move({150, 100});
+  move({LEFT + 25 * STEP, TOP});
   EXPECT_EQ(slider.currentValue(), 100);
   EXPECT_THAT(heard, ElementsAre("change", "change"));
 }
 
 TEST_F(Sliders, JumpToClickNearTheirTrack) {
-  click(Point{150, 112});
+  click(Point{LEFT + 25 * STEP, TOP + 12});
 
-  EXPECT_EQ(slider.currentValue(), (150 - 100) / 2);
+  EXPECT_EQ(slider.currentValue(), 25);
 }
 
 TEST_F(Sliders, IgnoreClicksOnTheirTexts) {
@@ -306,11 +309,11 @@ TEST_F(Sliders, IgnoreClicksOnTheirTexts) {
 
 TEST_F(Sliders, CanRunFromHighToLow) {
   constexpr bool flip = true;
-  Slider& flipped = put(make<Slider>(0, 100, "", START, flip), 100, 200);
+  Slider& flipped = put(make<Slider>(0, 100, "", START, flip), LEFT, 200);
 
-  click(Point{100 + 50, 200});  // after a quarter of the track
+  click(Point{LEFT + 25 * STEP, 200});
 
-  EXPECT_EQ(flipped.currentValue(), 75);
+  EXPECT_EQ(flipped.currentValue(), 100 - 25);
 }
 
 TEST_F(Sliders, KeepStartValueWithinTheirRange) {
@@ -355,7 +358,7 @@ struct Countdowns : Controls {
   int completed = 0;
 };
 
-TEST_F(Countdowns, CompleteOnceOneSecondAfterZero) {
+TEST_F(Countdowns, EndOneSecondAfterReachingZero) {
   timer->setCountDown(3);
   EXPECT_THAT(textsFor(3), ElementsAre("0:03", "0:02", "0:01", "0:00"));
   EXPECT_EQ(completed, 0);
@@ -553,22 +556,31 @@ struct SkinnedButtons : Controls {
     button.on(event::click, nullptr, [this] { ++clicks; });
   }
   const Ref<Sprite> skin = Art::create("StoneTile");
-  RevampedSimpleButtonWithSkin& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
+  const Point onButton{200, 200}, elsewhere{10, 10};
+  RevampedSimpleButtonWithSkin& button =
+      put(make<RevampedSimpleButtonWithSkin>(skin), onButton.x, onButton.y);
   int clicks = 0;
 };
 
 TEST_F(SkinnedButtons, ChangeTheirLookWithPointer) {
-  move({200, 200});
-  EXPECT_EQ(skin->color().redOffset, 20);
+  constexpr double normalSize = 1;
+  move(onButton);
+  EXPECT_EQ(skin->color().redOffset, 20);  // brighter
 
-  press({200, 200});
-  EXPECT_EQ(skin->color().redOffset, -20);
-  EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95);
+  press(onButton);
+  EXPECT_EQ(skin->color().redOffset, -20);  // darker
+  EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95 * normalSize);
 
-  move({10, 10});
+  move(elsewhere);
   EXPECT_EQ(skin->color().redOffset, 0);
-  EXPECT_EQ(skin->squeeze(), 1);
+  EXPECT_EQ(skin->squeeze(), normalSize);
+}
+
+TEST_F(SkinnedButtons, AreNotClickedIfPointerIsReleasedElsewhere) {
+  press(onButton);
+  move(elsewhere);
   release();
+
   EXPECT_EQ(clicks, 0);
 }
 

@@ -87,8 +87,7 @@ TEST_F(Glows, PulseUntilObjectIsPressed) {
   Util::glow(box);  // replaces the first one
   EXPECT_EQ(count(), 1);
   wait(400);
-  EXPECT_GT(box->color().redOffset, 0);  // the object pulses too
-  shoot("glow");
+  EXPECT_GT(box->color().redOffset, 0);  // the object itself pulses, too
 
   click(*box);
 
@@ -226,13 +225,13 @@ struct Prices : Effects {
 
 TEST_F(Prices, ShowCurrencyIconBeforeNumber) {
   Util::setButtonCost(button, 1500, "gems.png");
-  EXPECT_TRUE(Util::getButtonText(button).ends_with(" 1,500"));
 
+  const std::string price = "1,500";
+  EXPECT_TRUE(Util::getButtonText(button).ends_with(price));
+  const TextField& caption = *Util::getTextField(button.state(StateButton::up));
+  const int firstDigit = caption.length() - static_cast<int>(price.size());
   ASSERT_TRUE(icon());
-  const TextField& caption = *Util::getTextField(button.states()[0]);
-  const int firstDigit = caption.length() - 5;
   EXPECT_LT(icon()->x(), caption.x() + caption.characterBounds(firstDigit)->x);
-  shoot("price");
 }
 
 TEST_F(Prices, HaveNoIconIfFree) {
@@ -368,22 +367,22 @@ TEST_F(Effects, RemovingObjectRemovesDescendants) {
   EXPECT_FALSE(plain->parent());
 }
 
-TEST_F(Effects, DescendantMayRemoveItsSiblingWhileBothAreRemoved) {
+// Objects are removed from last to first, and before their parent.
+TEST_F(Effects, ObjectMayRemoveItsSiblingWhileBothAreRemoved) {
   std::vector<std::string> closed;
-  const auto sibling = make<GameSprite>(), inner = make<GameSprite>();
   Sprite& holder = box->add(make<Sprite>());
-  holder.add(sibling);
-  holder.add(inner);
-  inner->on(event::close, nullptr, [&] {
-    closed.push_back("inner");
-    sibling->remove();
+  GameSprite& first = holder.add(make<GameSprite>());
+  GameSprite& last = holder.add(make<GameSprite>());
+  last.on(event::close, nullptr, [&] {
+    closed.push_back("last");
+    first.remove();
   });
-  sibling->on(event::close, nullptr, [&] { closed.push_back("sibling"); });
+  first.on(event::close, nullptr, [&] { closed.push_back("first"); });
   box->on(event::close, nullptr, [&] { closed.push_back("box"); });
 
   box->remove();
 
-  EXPECT_THAT(closed, ElementsAre("inner", "sibling", "box"));
+  EXPECT_THAT(closed, ElementsAre("last", "first", "box"));
 }
 
 TEST_F(Effects, RemovedObjectHearsNothing) {

@@ -30,6 +30,8 @@ struct Errors : Screen {
     return all;
   }
 
+  // Stack traces name the program of each function.
+  static constexpr const char* THIS_PROGRAM = "test_toolkit";
   static inline std::vector<std::vector<ServerObject>> reports;
   ErrorTracker tracker;
 };
@@ -77,7 +79,8 @@ TEST_F(Errors, WaitForConnection) {
 
   Droskans::setDisconnected(false);
   fail("b");
-  EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
+  const auto fourOfAAndOneOfB = ElementsAre(4, 1);
+  EXPECT_THAT(counts(), ElementsAre(fourOfAAndOneOfB));  // in a single report
 }
 
 // The standard library throws this error in a function of its own, so the trace must begin there
@@ -120,7 +123,11 @@ TEST_F(Crashes, AreReportedOnceByNextRun) {
                {"ABRT", [] { std::abort(); }},
                {"FPE", [] { raise(SIGFPE); }}};
   for (const auto& [signal, crash] : cases) {
-    EXPECT_DEATH((ErrorTracker::keepCrashes(), crash()), "");
+    const auto runUntilCrash = [&crash] {
+      ErrorTracker::keepCrashes();
+      crash();
+    };
+    EXPECT_DEATH(runUntilCrash(), "");  // in a process of its own
 
     reports.clear();
     ErrorTracker::reportCrash();
@@ -129,7 +136,7 @@ TEST_F(Crashes, AreReportedOnceByNextRun) {
     ASSERT_EQ(reports.size(), 1u);
     const std::string trace = reports[0][0].getString(ERR_LOG_STACK_TRACE);
     EXPECT_THAT(trace, testing::StartsWith("signal " + signal + "\nversion 1."));
-    EXPECT_THAT(trace, HasSubstr("test_toolkit"));  // the name of this program
+    EXPECT_THAT(trace, HasSubstr(THIS_PROGRAM));
   }
 }
 
@@ -150,7 +157,7 @@ TEST_F(Errors, ContainStackTraceOfEventOnlyOnRequest) {
 
   const ServerObject &bare = reports.at(0)[0], &traced = reports.at(1)[0];
   EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE));
-  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_toolkit"));
+  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr(THIS_PROGRAM));
 }
 
 TEST_F(Errors, OmitEmptyContext) {

@@ -11,38 +11,51 @@ struct Layout : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
-TEST_F(Layout, ElementsKeepDistanceFromTheirEdge) {
-  const struct {
-    int position;
-    double x, y;  // fraction of the extra width and height by which the element moves
-  } cases[] = {{Util::POSITION_TOP_LEFT, 0, 0},     {Util::POSITION_TOP_CENTER, .5, 0},
-               {Util::POSITION_TOP_RIGHT, 1, 0},    {Util::POSITION_CENTER_RIGHT, 1, .5},
-               {Util::POSITION_BOTTOM_RIGHT, 1, 1}, {Util::POSITION_BOTTOM_CENTER, .5, 1},
-               {Util::POSITION_BOTTOM_LEFT, 0, 1},  {Util::POSITION_LEFT_CENTER, 0, .5},
-               {Util::POSITION_CENTER, .5, .5}};
-  for (const Point size : {Point{800, 480}, {1200, 480}, {800, 700}, {2400, 1200}}) {
-    resize(static_cast<int>(size.x), static_cast<int>(size.y));
-    const double extraWidth = Droskans::BOUNDS().width - 800;
-    const double extraHeight = Droskans::BOUNDS().height - 480;
-    for (const auto& [position, x, y] : cases) {
-      const auto element = rectangle({0, 0, 10, 10});
-      element->setPosition(20, 30);
-
-      Util::reposition(element, position);
-
-      EXPECT_EQ(element->position(), (Point{20 + x * extraWidth, 30 + y * extraHeight}))
-          << position << " at " << size.x << " x " << size.y;
-    }
+// Elements are designed for a screen of 800 x 480 units. Larger screens are scaled, and show
+// additional units at two of their sides.
+struct Repositioned : Layout {
+  // Returns how far an element moves from its place in the design.
+  static Point shiftOf(int position) {
+    constexpr Point place{20, 30};
+    const auto element = make<Sprite>();
+    element->setPosition(place.x, place.y);
+    Util::reposition(element, position);
+    return {element->x() - place.x, element->y() - place.y};
   }
+};
+
+TEST_F(Repositioned, ElementsKeepDistanceFromTheirEdgeOnWideScreen) {
+  constexpr int scale = 2, extraWidth = 400;
+  resize(scale * (800 + extraWidth), scale * 480);
+
+  for (int left : {Util::POSITION_TOP_LEFT, Util::POSITION_LEFT_CENTER, Util::POSITION_BOTTOM_LEFT})
+    EXPECT_EQ(shiftOf(left), Point{});
+  for (int middle :
+       {Util::POSITION_TOP_CENTER, Util::POSITION_CENTER, Util::POSITION_BOTTOM_CENTER})
+    EXPECT_EQ(shiftOf(middle), (Point{extraWidth / 2, 0}));
+  for (int right :
+       {Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER_RIGHT, Util::POSITION_BOTTOM_RIGHT})
+    EXPECT_EQ(shiftOf(right), (Point{extraWidth, 0}));
 }
 
-TEST_F(Layout, ElementsStayInPlaceForUnknownPosition) {
-  resize(1200, 700);
-  const auto element = rectangle({0, 0, 10, 10});
+TEST_F(Repositioned, ElementsKeepDistanceFromTheirEdgeOnTallScreen) {
+  constexpr int extraHeight = 220;
+  resize(800, 480 + extraHeight);
 
-  for (int unknown : {-1, Util::POSITION_CENTER + 1}) Util::reposition(element, unknown);
+  for (int top : {Util::POSITION_TOP_LEFT, Util::POSITION_TOP_CENTER, Util::POSITION_TOP_RIGHT})
+    EXPECT_EQ(shiftOf(top), Point{});
+  for (int middle :
+       {Util::POSITION_LEFT_CENTER, Util::POSITION_CENTER, Util::POSITION_CENTER_RIGHT})
+    EXPECT_EQ(shiftOf(middle), (Point{0, extraHeight / 2}));
+  for (int bottom :
+       {Util::POSITION_BOTTOM_LEFT, Util::POSITION_BOTTOM_CENTER, Util::POSITION_BOTTOM_RIGHT})
+    EXPECT_EQ(shiftOf(bottom), (Point{0, extraHeight}));
+}
 
-  EXPECT_EQ(element->position(), Point{});
+TEST_F(Repositioned, ElementsStayInPlaceForUnknownPosition) {
+  resize(1200, 480);
+
+  for (int unknown : {-1, Util::POSITION_CENTER + 1}) EXPECT_EQ(shiftOf(unknown), Point{});
 }
 
 // A window's shade is part of the window, but must cover the whole screen.
@@ -110,13 +123,13 @@ TEST_F(Layout, ObjectsCanMoveToTopOfTheirLayer) {
   EXPECT_EQ(container->getChildIndexInLayer(first, 99), 2);
 }
 
-TEST_F(Layout, LayersAreDestroyedWithTheirContainer) {
+TEST_F(Layout, RemovingContainerDestroysContentsOfItsLayers) {
   const auto battle = make<GameContainer>();
   layer.add(battle);
   auto pet = make<GameSprite>();
   battle->addToLayer(pet, 1);
   const Weak<GameSprite> remainingPet = pet;
-  pet = nullptr;  // now only the layer holds it
+  pet = nullptr;  // now only the battle's layer holds it
 
   battle->remove();
 

@@ -61,24 +61,25 @@ TEST_F(Shown, ShadowBecomesPartOfPicture) {
   const std::uint32_t edge = drawn.at(0, drawn.height() / 2);
   EXPECT_EQ(middle, 0xFF000000 | red);
   EXPECT_EQ(edge & 0xFFFFFF, black);
-  EXPECT_GT(edge >> 24, 100u);  // alpha
+  const std::uint32_t edgeAlpha = edge >> 24;
+  EXPECT_GT(edgeAlpha, 100u);  // clearly visible
 }
 
 TEST_F(Shown, LettersDropIntoPlace) {
   const auto field = Util::standardText("Go on");
   layer.add(field).setPosition(50, 60);
-  const Rect last = *field->characterBounds(4);
+  const Rect placeOfN = *field->characterBounds(4);
 
-  Util::animateText(field);
+  Util::animateText(field);  // replaces the field with a picture of each letter
   EXPECT_FALSE(field->parent());
-  EXPECT_EQ(layer.at(0)->alpha(), 0);
+  const DisplayObject& firstLetter = *layer.at(0);
+  EXPECT_EQ(firstLetter.alpha(), 0);
 
   wait(1000);
-  const DisplayObject& letter = *layer.at(layer.count() - 1);
-  EXPECT_EQ(letter.alpha(), 1);
-  EXPECT_NEAR(letter.bounds(&layer).x, 50 + last.x, 1);
-  EXPECT_NEAR(letter.bounds(&layer).y, 60 + last.y, 1);
-  shoot("letters");
+  const DisplayObject& lastLetter = *layer.at(layer.count() - 1);
+  EXPECT_EQ(lastLetter.alpha(), 1);
+  EXPECT_NEAR(lastLetter.bounds(&layer).x, 50 + placeOfN.x, 1);
+  EXPECT_NEAR(lastLetter.bounds(&layer).y, 60 + placeOfN.y, 1);
 }
 
 }  // namespace

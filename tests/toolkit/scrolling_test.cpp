@@ -22,24 +22,27 @@ struct ScrollBars : Screen {
   }
   DisplayObject& thumb() { return bar->child("thumb"); }
 
-  const Ref<ScrollBar> bar = make<ScrollBar>(4, 10);  // the thumb moves by 20 for each unit
+  static constexpr double VISIBLE = 4, TOTAL = 10;  // scroll units
+  static constexpr double LAST_POSITION = TOTAL - VISIBLE;
+  static constexpr double UNIT = 20;  // distance by which the thumb moves for each scroll unit
+  const Ref<ScrollBar> bar = make<ScrollBar>(VISIBLE, TOTAL);
   const Ref<Sprite> area = rectangle({100, 100, 400, 200});
   int changes = 0;
   std::vector<std::string> events;
 };
 
 TEST_F(ScrollBars, ThumbShowsPosition) {
-  EXPECT_EQ(thumb().height(), 4 * 20);
+  EXPECT_EQ(thumb().height(), VISIBLE * UNIT);
 
   bar->setScrollPosition(3);
-  EXPECT_EQ(thumb().y(), ScrollBar::INSET_LENGTH + 3 * 20);
+  EXPECT_EQ(thumb().y(), ScrollBar::INSET_LENGTH + 3 * UNIT);
   EXPECT_EQ(changes, 0);
 }
 
 TEST_F(ScrollBars, PositionEndsWithLastUnitInView) {
   bar->setScrollPosition(99);
 
-  EXPECT_EQ(bar->scrollPosition(), 10 - 4);
+  EXPECT_EQ(bar->scrollPosition(), LAST_POSITION);
 }
 
 TEST_F(ScrollBars, ThumbKeepsMinimumLengthInShortBar) {
@@ -52,29 +55,30 @@ TEST_F(ScrollBars, ThumbKeepsMinimumLengthInShortBar) {
 TEST_F(ScrollBars, ThumbFollowsPointerUntilItIsReleased) {
   const Point grip = middle(thumb());
   press(grip);
-  move({grip.x + 90, grip.y + 3 * 20});
+  move({grip.x + 90, grip.y + 3 * UNIT});  // also works beside the bar
   EXPECT_EQ(bar->scrollPosition(), 3);
-  move({grip.x, grip.y + 500});
-  EXPECT_EQ(bar->scrollPosition(), 6);
+  move({grip.x, grip.y + 500});  // beyond the end of the track
+  EXPECT_EQ(bar->scrollPosition(), LAST_POSITION);
   EXPECT_EQ(changes, 2);
 
   release();
   move(grip);
-  EXPECT_EQ(bar->scrollPosition(), 6);
+  EXPECT_EQ(bar->scrollPosition(), LAST_POSITION);
 }
 
-// Each movement is reported, and then the stop at the end of the track.
+// When the pointer leaves the end of the track behind, the thumb stops. This counts as one more
+// change.
 TEST_F(ScrollBars, ReportOnceThatDraggedThumbHasStopped) {
   const Point grip = middle(thumb());
   press(grip);
-  move({grip.x, grip.y + 500});
+  move({grip.x, grip.y + 500});  // the thumb moves to the end
   EXPECT_EQ(changes, 1);
 
   move({grip.x, grip.y + 600});
-  EXPECT_EQ(changes, 2);
+  EXPECT_EQ(changes, 1 + 1);
 
   move({grip.x, grip.y + 700});
-  EXPECT_EQ(changes, 2);
+  EXPECT_EQ(changes, 1 + 1);
 }
 
 TEST_F(ScrollBars, TrackMovesThumbToPointer) {
@@ -302,7 +306,8 @@ TEST_F(Lists, CanHaveColumns) {
 
 TEST_F(Lists, HavePaddingAtBothEnds) {
   const auto rows = list({.pitch = 40, .padding = 5}, 16);
-  EXPECT_EQ(rows->row(0)->bounds(rows).y, 5 + 2);  // the tile is centred in its row
+  constexpr double tileHeight = 36;  // the tile is centred in its row, which is 40 high
+  EXPECT_EQ(rows->row(0)->bounds(rows).y, 5 + (40 - tileHeight) / 2);
 
   rows->scrollTo(15);
 
@@ -323,13 +328,16 @@ TEST_F(HorizontalLists, ScrollSideways) {
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
-// On a touchpad, two fingers can turn the wheel in both directions at once.
+// On a touchpad, two fingers can turn the wheel in both directions at once. A movement by 3 scrolls
+// one tile.
 TEST_F(HorizontalLists, FollowStrongerDirectionOfWheel) {
   move({100, 100});
   const struct {
-    double away, right;  // the wheel's movement in both directions
-    double tiles;        // by which the list should scroll
-  } turns[] = {{3, 0, -1}, {-1, -3, -1}, {0, 3, 1}};
+    double away, right;       // the wheel's movement in both directions
+    double tiles;             // by which the list should scroll
+  } turns[] = {{3, 0, -1},    // away from the player scrolls back
+               {-1, -3, -1},  // so does a movement that is mostly to the left
+               {0, 3, 1}};
   for (const auto& [away, right, tiles] : turns) {
     strip->scrollTo(4);
     const double before = strip->scrollBar().targetPosition();
@@ -396,20 +404,21 @@ TEST_F(PlayerLists, KeepScrollPositionWhenPlayersChange) {
 struct Panels : Screen {
   Panels() {
     container->addToLayer(panel, GameContainer::LAYER_DIALOG);
-    panel->setSize(100, 50);
+    panel->setSize(100, HEIGHT);
     panel->add(tile);
     wait(40);
   }
+  static constexpr double HEIGHT = 50;  // of the panel and the tile
   const Ref<Panel> panel = make<Panel>();
-  const Ref<Sprite> tile = rectangle({0, 0, 100, 50});
+  const Ref<Sprite> tile = rectangle({0, 0, 100, HEIGHT});
 };
 
 TEST_F(Panels, KnowWhetherPartOfObjectIsInside) {
-  for (double y : {0, 49, -49}) {
+  for (double y : {0.0, HEIGHT - 1, 1 - HEIGHT}) {
     tile->setY(y);
     EXPECT_TRUE(panel->withinBounds(tile)) << y;
   }
-  for (double y : {50, -50}) {
+  for (double y : {HEIGHT, -HEIGHT}) {
     tile->setY(y);
     EXPECT_FALSE(panel->withinBounds(tile)) << y;
   }
@@ -430,7 +439,7 @@ TEST_F(Panels, HidePartsOutsideFromClicks) {
 TEST_F(Panels, DoNotGrowWithTheirContents) {
   tile->setY(30);
 
-  EXPECT_EQ(panel->parent()->height(), 50);
+  EXPECT_EQ(panel->parent()->height(), HEIGHT);
 }
 
 }  // namespace

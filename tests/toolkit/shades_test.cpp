@@ -23,7 +23,7 @@ struct Shades : Screen {
   }
   // The minimum, maximum and last brightness over time, and the largest change between two frames.
   struct Course {
-    double least = 1, most = 0, last = 0, step = 0;
+    double darkest = 1, brightest = 0, last = 0, largestStep = 0;
   };
   Course watch(double milliseconds, Point at = {30, 450}) const {
     Course course;
@@ -31,27 +31,27 @@ struct Shades : Screen {
     for (double time = 0; time < milliseconds; time += 33) {
       wait(33);
       const double now = light(at);
-      course = {std::min(course.least, now), std::max(course.most, now), now,
-                std::max(course.step, std::fabs(now - course.last))};
+      course = {std::min(course.darkest, now), std::max(course.brightest, now), now,
+                std::max(course.largestStep, std::fabs(now - course.last))};
     }
     return course;
   }
   // The page must be equally dark in all frames during this time.
   void expectSteadyShade(double milliseconds = 600) const {
     const Course course = watch(milliseconds);
-    EXPECT_NEAR(course.least, dark, exact);
-    EXPECT_NEAR(course.most, dark, exact);
+    EXPECT_NEAR(course.darkest, dark, tolerance);
+    EXPECT_NEAR(course.brightest, dark, tolerance);
   }
 
   static constexpr double bright = 1, dark = 0.25;  // the page without and with a shade
-  static constexpr double exact = 0.01;             // tolerance for brightness
-  static constexpr double gentle = 0.15;  // largest change between two frames of a smooth fade
+  static constexpr double tolerance = 0.01;         // for brightness
+  static constexpr double smoothStep = 0.15;  // largest change between two frames of a smooth fade
 };
 
 TEST_F(Shades, StayWhileWindowHidesItsParent) {
   const auto parent = open();
   wait(600);
-  EXPECT_NEAR(light(), dark, exact);
+  EXPECT_NEAR(light(), dark, tolerance);
 
   const auto child = open(parent);
   expectSteadyShade();
@@ -90,8 +90,8 @@ TEST_F(Shades, AreTransparentInFirstFrame) {
 
   EXPECT_EQ(light(), bright);
   const Course opening = watch(600);
-  EXPECT_LT(opening.step, gentle);
-  EXPECT_NEAR(opening.last, dark, exact);
+  EXPECT_LT(opening.largestStep, smoothStep);
+  EXPECT_NEAR(opening.last, dark, tolerance);
 }
 
 // A white window replaces its white parent. The dark page must hardly show through in between.
@@ -108,7 +108,7 @@ TEST_F(Shades, DoNotShowThroughWhileWindowReplacesItsParent) {
   openWhite(parent);
   const Course opening = watch(600, onBothWindows);
 
-  EXPECT_GT(opening.least, 0.7);
+  EXPECT_GT(opening.darkest, 0.7);
   EXPECT_EQ(opening.last, bright);
 }
 
@@ -119,7 +119,7 @@ TEST_F(Shades, FadeOutWhenLastWindowIsRemoved) {
   window->remove();  // without sliding out
   const Course closing = watch(600);
 
-  EXPECT_LT(closing.step, gentle);
+  EXPECT_LT(closing.largestStep, smoothStep);
   EXPECT_EQ(closing.last, bright);
 }
 
@@ -144,12 +144,12 @@ TEST_F(Shades, FadeOverWindowBelowMessage) {
 
   DialogManager::showMessage("Title", "Text");
   const Course opening = watch(600, onWindow);
-  EXPECT_LT(opening.step, gentle);
-  EXPECT_NEAR(opening.last, dark, exact);
+  EXPECT_LT(opening.largestStep, smoothStep);
+  EXPECT_NEAR(opening.last, dark, tolerance);
 
   DialogManager::getLastDialog()->detach();
   const Course closing = watch(600, onWindow);
-  EXPECT_LT(closing.step, gentle);
+  EXPECT_LT(closing.largestStep, smoothStep);
   EXPECT_EQ(closing.last, bright);
 }
 
@@ -164,8 +164,8 @@ TEST_F(Shades, NeverCoverVisibleResources) {
   open(parent, {.showResources = true});
   const Course opening = watch(600, onResources);
 
-  EXPECT_NEAR(opening.least, before, 0.03);
-  EXPECT_NEAR(opening.most, before, 0.03);
+  EXPECT_NEAR(opening.darkest, before, 0.03);
+  EXPECT_NEAR(opening.brightest, before, 0.03);
 }
 
 TEST_F(Shades, DoNotAppearForShortLoading) {
@@ -174,8 +174,8 @@ TEST_F(Shades, DoNotAppearForShortLoading) {
   DialogManager::hideLoading();
   const Course afterwards = watch(300);
 
-  EXPECT_NEAR(loading.least, bright, exact);
-  EXPECT_NEAR(afterwards.least, bright, exact);
+  EXPECT_NEAR(loading.darkest, bright, tolerance);
+  EXPECT_NEAR(afterwards.darkest, bright, tolerance);
 }
 
 TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
@@ -194,8 +194,8 @@ TEST_F(Shades, FadeInDuringLongLoading) {
 
   const Course loading = watch(1200);
 
-  EXPECT_LT(loading.step, gentle);
-  EXPECT_NEAR(loading.last, dark, exact);
+  EXPECT_LT(loading.largestStep, smoothStep);
+  EXPECT_NEAR(loading.last, dark, tolerance);
 }
 
 }  // namespace

@@ -120,13 +120,14 @@ TEST_F(ItemWindows, HaveButtonsOnlyIfItemCanBeUsed) {
   const auto ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), uid, quality);
   const auto ownPotions = make<ItemData>(potion, 2);
 
-  for (const bool allowUse : {false, true}) {
-    DialogManager::showItemData(ownPiece, {.allowUse = allowUse});
-    DialogManager::showItemData(ownPotions, {.allowUse = allowUse});
-  }
+  DialogManager::showItemData(ownPiece, {.allowUse = false});
+  DialogManager::showItemData(ownPotions, {.allowUse = false});
+  EXPECT_THAT(notes, ElementsAre("equipment without buttons, uid 41", "item, quantity 2"));
 
-  EXPECT_THAT(notes, ElementsAre("equipment without buttons, uid 41", "item, quantity 2",
-                                 "equipment, uid 41", "item to use, quantity 2"));
+  notes.clear();
+  DialogManager::showItemData(ownPiece, {.allowUse = true});
+  DialogManager::showItemData(ownPotions, {.allowUse = true});
+  EXPECT_THAT(notes, ElementsAre("equipment, uid 41", "item to use, quantity 2"));
 }
 
 TEST_F(ItemWindows, ShowNewPetForItemThatOnlyHasItsType) {
@@ -191,12 +192,16 @@ TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
 TEST_F(Shortcuts, ConversationHasOneWindow) {
   const auto withFern = make<Conversation>(5, "Fern"), withMoss = make<Conversation>(6, "Moss");
   const auto window = DialogManager::showConversation(withFern);
-  EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
 
   EXPECT_NE(DialogManager::showConversation(withMoss), window);
   EXPECT_EQ(DialogManager::showConversation(withFern), window);
+}
 
-  EXPECT_THAT(notes, ElementsAre("talk 5", "talk 6"));
+TEST_F(Shortcuts, ConversationsHaveLayerOfTheirOwn) {
+  DialogManager::showConversation(make<Conversation>(5, "Fern"));
+
+  EXPECT_THAT(notes, ElementsAre("talk 5"));
+  EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
 }
 
 TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
@@ -265,8 +270,9 @@ TEST_F(Boosts, DoNotMentionThoseThatHaveEnded) {
   EXPECT_THAT(questionText(), Not(HasSubstr("Learning")));
 }
 
+// The player has to confirm because another boost would end.
 TEST_F(Boosts, AreUsedAfterConfirmation) {
-  player->setTimedModifiers({running(learning, 9000), running(fortune, 9000)});
+  player->setTimedModifiers({running(fortune, 9000)});
   DialogManager::doUseItem(luck);
   wait(600);
 

@@ -22,6 +22,11 @@ struct OpenWindows : Screen {
     return window;
   }
 
+  Ref<BasicWindow> openOn(int layer) {
+    constexpr DisplayObject* noParent = nullptr;
+    return open(noParent, {.layer = layer});
+  }
+
   // Opens a window that the player didn't ask for.
   Ref<BasicWindow> openByItself() {
     Ref<BasicWindow> message;
@@ -169,16 +174,22 @@ TEST_F(OpenWindows, IgnoreBackKeyWhenTheyHaveJustOpenedByThemselves) {
   EXPECT_FALSE(message->leaving);
 }
 
-TEST_F(OpenWindows, TakeFocusOnlyInFrontOfField) {
-  const auto whisper = open(nullptr, {.layer = GameContainer::LAYER_CONVERSATION});
-  const TextField& field = typeIn(*whisper);
+// Conversations appear in front of ordinary windows, and warnings in front of both.
+TEST_F(OpenWindows, LeaveFocusToFieldInFrontOfThem) {
+  const TextField& field = typeIn(*openOn(GameContainer::LAYER_CONVERSATION));
 
-  const auto behind = open();
+  const auto behind = openOn(GameContainer::LAYER_DIALOG);
   EXPECT_EQ(stage->focus(), &field);
+
   behind->remove();
   EXPECT_EQ(stage->focus(), &field);
+}
 
-  open(nullptr, {.layer = GameContainer::LAYER_WARNINGS});
+TEST_F(OpenWindows, TakeFocusFromFieldBehindThem) {
+  typeIn(*openOn(GameContainer::LAYER_CONVERSATION));
+
+  openOn(GameContainer::LAYER_WARNINGS);
+
   EXPECT_FALSE(stage->focus());
 }
 
@@ -268,10 +279,12 @@ TEST_F(Loading, EndsSessionAfterMinuteWithoutAnswer) {
   EXPECT_EQ(timeouts, 1);
 }
 
-TEST_F(Loading, CanContinueWhenWindowsAreCleared) {
+TEST_F(Loading, CanContinueWhenOtherWindowsAreCleared) {
+  const auto window = open();
   DialogManager::showLoading();
 
   DialogManager::clearDialogs({.includeLoading = false});
+  EXPECT_FALSE(window->stage());
   EXPECT_TRUE(DialogManager::isLoading());
 
   DialogManager::hideLoading();
@@ -365,10 +378,10 @@ TEST_F(Messages, DoNotReportFullRoster) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-// Otherwise the chat, which has a higher layer, would cover them.
+// The chat has a higher layer than other windows. It would cover a message on their layer.
 TEST_F(Messages, AppearOnLayerOfOpenChat) {
   for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
-    open(nullptr, {.layer = layer});
+    openOn(layer);
 
     DialogManager::showError("Text");
 

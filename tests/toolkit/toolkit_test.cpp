@@ -35,22 +35,28 @@ struct Toolkit : Screen {
 };
 
 TEST_F(Toolkit, PlaceholderShowsOneObjectInItsBox) {
-  const Rect drawnFromCorner{0, 0, 100, 60}, drawnAroundOrigin{-50, -30, 100, 60};
-  for (const Rect& drawn : {drawnFromCorner, drawnAroundOrigin}) {
-    Sprite& placeholder = show(rectangle(drawn));
-    placeholder.setPosition(200 - drawn.x, 100 - drawn.y);
-    const Rect place{200, 100, 100, 60};
-    ASSERT_EQ(box(placeholder), place);
-    const Rect largestSquare{place.center().x - 30, place.y, 60, 60};
+  Sprite& placeholder = show(rectangle({0, 0, 100, 60}));
+  placeholder.setPosition(200, 100);
+  const Rect largestSquare{220, 100, 60, 60};  // centred in the placeholder
 
-    const Rect smallSquare{0, 0, 20, 20}, largeSquare{-200, -200, 400, 400};
-    for (const Rect& own : {smallSquare, largeSquare}) {
-      const auto shown = rectangle(own);
-      Util::showIn(placeholder, shown);
-      EXPECT_EQ(box(*shown), largestSquare);
-      EXPECT_EQ(placeholder.count(), 1);
-    }
+  const Rect smallSquare{0, 0, 20, 20}, largeSquare{-200, -200, 400, 400};
+  for (const Rect& own : {smallSquare, largeSquare}) {
+    const auto square = rectangle(own);
+    Util::showIn(placeholder, square);
+
+    EXPECT_EQ(box(*square), largestSquare);
+    EXPECT_EQ(placeholder.count(), 1);  // the second square has replaced the first
   }
+}
+
+TEST_F(Toolkit, PlaceholderMayHaveItsOriginInItsCenter) {
+  Sprite& placeholder = show(rectangle({-50, -30, 100, 60}));
+  placeholder.setPosition(250, 130);
+  const auto square = rectangle({0, 0, 20, 20});
+
+  Util::showIn(placeholder, square);
+
+  EXPECT_EQ(box(*square).center(), (Point{250, 130}));
 }
 
 struct TwoColumns : Toolkit {
@@ -232,7 +238,6 @@ struct Ornaments : Toolkit {
     Util::setBadge(object, true, {.text = "12"});
     show(object);
     wait(400);
-    shoot("ornaments");
   }
   const Ref<Sprite> object = rectangle({100, 100, 40, 40});
 };
@@ -409,7 +414,6 @@ TEST_F(Toolkit, LongMessageKeepsButtonOnScreen) {
   DialogManager::showMessage("News", text);
   wait(600);
 
-  shoot("long-message");
   const auto& message = *DialogManager::getDialogByClass<RevampedDialogWindow>();
   EXPECT_LT(box(message.closeBtn()).bottom(), 480);
 }
@@ -432,7 +436,7 @@ TEST_F(Toolkit, FieldShowsOnlyLatestCountdown) {
   wait(500);
 
   make<CountDownTimer>(&field)->setCountDown(10);
-  wait(2700);
+  wait(2700);  // two whole seconds have passed
 
   EXPECT_EQ(field.text(), "0:08");
 }
@@ -458,8 +462,8 @@ TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
 
 TEST_F(Toolkit, DropdownIsStretchedWithoutItsArrow) {
   auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
-  constexpr const char* arrowName = "nameBG";  // in the artwork
-  const DisplayObject& arrow = static_cast<Sprite&>(dropdown.skin()).child(arrowName);
+  const auto& skin = dynamic_cast<Sprite&>(dropdown.skin());
+  const DisplayObject& arrow = skin.child("nameBG");  // the artwork calls it so
   const double arrowWidth = box(arrow).width;
 
   dropdown.setWidth(130);

@@ -17,7 +17,7 @@ struct Turmoil : Screen {
       for (Name type :
            {event::removed, event::toStage, event::fromStage, event::press, event::release,
             event::click, event::over, event::out, event::focusIn, event::focusOut, event::close})
-        object->on(type, handlers, [this] { act(); });
+        object->on(type, handlers, [this] { changeTree(); });
     }
   }
 
@@ -46,7 +46,8 @@ struct Turmoil : Screen {
     return sprite && random(4) ? sprite : &layer;
   }
 
-  void act() {
+  // Does something at random, such as moving or removing an object.
+  void changeTree() {
     if (budget <= 0) return;
     --budget;
     DisplayObject* object = any();
@@ -75,7 +76,8 @@ struct Turmoil : Screen {
     }
   }
 
-  void check() {
+  // Each object must be among the children of its parent, and on the same stage.
+  void expectConsistentTree() {
     for (const auto& object : all) {
       const Sprite* parent = object->parent();
       ASSERT_EQ(object->stage(), parent ? parent->stage() : nullptr);
@@ -97,12 +99,12 @@ TEST_F(Turmoil, DisplayTreeStaysConsistent) {
   constexpr int actionsPerRound = 20;
   for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
     budget = actionsPerRound;
-    act();
+    changeTree();
     move({double(random(160)), double(random(160))});
     if (random(2)) stage->pressPointer();
     if (random(2)) stage->releasePointer();
     wait(random(100));
-    check();
+    expectConsistentTree();
   }
 }
 

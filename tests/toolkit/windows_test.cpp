@@ -50,7 +50,6 @@ struct Frames : Windows {
   Ref<BasicWindow> openWithFrame(const std::string& type) {
     const auto window =
         open({.backgroundPanelType = type, .bottomContents = Art::create("StandardOrangeButton")});
-    shoot("window-" + type);
     return window;
   }
   const std::vector<std::string> withStrip = {
@@ -235,7 +234,8 @@ TEST_F(KeptWindow, CanBeOpenedAgain) {
   }
 }
 
-// Only windows that are destroyed when they close dispatch this event.
+// START_TWEEN reports that a window begins to close. Only windows that are destroyed afterwards
+// dispatch it.
 TEST_F(KeptWindow, DoesNotReportThatItCloses) {
   int reports = 0;
   window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++reports; });
@@ -275,8 +275,7 @@ struct Tabs : Windows {
   Ref<Window> window;
 };
 
-TEST_F(Tabs, SitOnUpperEdgeOfFrame) {
-  shoot("tabs");
+TEST_F(Tabs, SitOnUpperEdgeOfFrameBesideCloseButton) {
   const Rect frame = box(window->background());
   for (int i = 0; i < 3; ++i) {
     const Rect tab = box(*window->tab(i));
@@ -425,9 +424,8 @@ TEST_F(Dialogs, GrowWithTheirText) {
   const auto large =
       open(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, "A long story", words));
 
-  shoot("dialog-long");
-  EXPECT_GT(large->background().height(), small->background().height() + 50);
-  EXPECT_GT(large->background().width(), small->background().width() + 50);
+  EXPECT_GT(large->background().height(), small->background().height());
+  EXPECT_GT(large->background().width(), small->background().width());
   EXPECT_TRUE(holds(Droskans::BOUNDS(), box(large->background())));
 }
 

@@ -15,7 +15,7 @@ TEST(Format, GroupsAndAbbreviatesNumbers) {
                {2500, "2,500", "2K"},
                {99999, "99,999", "99K"},
                {9999999, "9,999,999", "9M"},
-               {-1234, "-1,234", "-1234"},
+               {-1234, "-1,234", "-1234"},  // only positive numbers are abbreviated
                {1234.5, "1,234.5", "1K"},
                {0.25, "0.25", "0.25"},
                {5e21, "5e+21", "5000E"}};
@@ -96,7 +96,7 @@ TEST(Format, WritesDurationsInTheirLargestUnit) {
   for (const auto& [seconds, text] : cases) EXPECT_EQ(timeFormatShort(seconds), text) << seconds;
 }
 
-// The time is rounded up, so "2m" means at most two minutes.
+// Badges show the next whole unit, so "2m" means less than two minutes.
 TEST(Format, WritesUpperLimitOfDurationsOnBadges) {
   const struct {
     double seconds;

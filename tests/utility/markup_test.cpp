@@ -44,6 +44,7 @@ TEST(Descriptions, StayShortEvenIfFullOfMarks) {
   EXPECT_LT(parseString(std::string(5000, '^')).size(), 100'000u);
 }
 
+// Tags are removed, other brackets become entities, and apostrophes become typographic ones.
 TEST(PlayerInput, NeverBecomesMarkup) {
   const std::pair<const char*, const char*> cases[] = {
       {"<b>it's</b> 'me'", "it&#8217;s &#8217;me&#8217;"},

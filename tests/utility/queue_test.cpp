@@ -67,11 +67,11 @@ TEST_F(Queues, FinishRunningStepWhenPaused) {
   queue_->insert(step("second"));
   queue_->setPaused(true);
   Loop::step(1000);
-  EXPECT_EQ(log_, "first ");
+  EXPECT_EQ(log_, "first ");  // the second step hasn't started
 
   queue_->setPaused(false);
 
-  EXPECT_EQ(log_, "first second complete");
+  EXPECT_EQ(log_, "first second complete");  // at once, because the first step has ended
 }
 
 TEST_F(Queues, FinishRunningStepWhenCleared) {

@@ -173,7 +173,7 @@ TEST_F(SettingsOfHosts, AreSharedByAllPortsOfThisMachine) {
   EXPECT_EQ(settingsOf("http://localhost:40124/").email(), "me@isles.example");
 }
 
-TEST_F(Settings, StartAgainNextToDamagedFile) {
+TEST_F(Settings, HaveDefaultsIfFileIsDamagedAndKeepThatFile) {
   restart().setEmail("me@isles.example");
   const std::string half = Files::read(file).substr(0, 20);
 
@@ -295,6 +295,12 @@ class StoredPasswords : public Settings {
     state->setAdminPassword("");
     awaitService();
   }
+
+  // Stores a password. The service does this in the background.
+  void store(const std::string& password) {
+    state->setPassword(password);
+    awaitService();
+  }
 };
 
 TEST_F(StoredPasswords, SurviveRestartUntilTheyAreDeleted) {
@@ -316,30 +322,27 @@ TEST_F(StoredPasswords, OfPlayerAndStaffAreSeparate) {
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachWindow) {
-  restart().setPassword("s3cret");
-  awaitService();
-  setenv("DROSKANS_WINDOW", "2", 1);
+  restart();
+  store("s3cret");
+
+  setenv("DROSKANS_WINDOW", "2", 1);  // the game in the second window
   EXPECT_EQ(restart().password(), "");
-
-  state->setPassword("0ther");
+  store("0ther");
   EXPECT_EQ(restart().password(), "0ther");
-  state->setPassword("");
-  awaitService();
+  store("");
 
-  unsetenv("DROSKANS_WINDOW");
+  unsetenv("DROSKANS_WINDOW");  // the game in the first window again
   EXPECT_EQ(restart().password(), "s3cret");
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachHost) {
-  restart().setPassword("s3cret");
-  awaitService();
+  restart();
+  store("s3cret");
+
   AppInfo::init({.contentUrl = "https://isles.example/"});
   EXPECT_EQ(restart().password(), "");
-
-  // Deleting the password for this host must not delete the other one.
-  state->setPassword("0ther");
-  state->setPassword("");
-  awaitService();
+  store("0ther");
+  store("");  // deletes only the password for this host
 
   AppInfo::init({});
   EXPECT_EQ(restart().password(), "s3cret");
@@ -401,7 +404,7 @@ struct RecordingService {
 TEST_F(Settings, StorePasswordOnlyWhenItChangesOrIsDeleted) {
   RecordingService::stored.clear();
   Credentials::service = &RecordingService::service;
-  restart();
+  EXPECT_EQ(restart().password(), "s3cret");  // already stored
 
   for (const char* password : {"s3cret", "other", "other", "", ""}) state->setPassword(password);
   awaitService();

@@ -46,13 +46,13 @@ TEST(LangBook, ReplacesPlaceholdersByNumber) {
 
 TEST(LangBook, UsesLastTextAndLastCategoryOfSameName) {
   LangBook::read(
-      "<data><langs><old><lang name='lost' text='x'/></old>"
-      "<new><lang name='again' text='first'/><lang name='again' text='last'/></new>"
-      "<old><lang name='found' text='y'/></old></langs></data>");
+      "<data><langs><shop><lang name='lost' text='x'/></shop>"
+      "<chat><lang name='again' text='first'/><lang name='again' text='last'/></chat>"
+      "<shop><lang name='found' text='y'/></shop></langs></data>");
 
-  EXPECT_EQ(LangBook::lookupString("new", "again"), "last");
-  EXPECT_EQ(LangBook::lookupString("old", "found"), "y");
-  EXPECT_EQ(LangBook::lookupString("old", "lost"), "");
+  EXPECT_EQ(LangBook::lookupString("chat", "again"), "last");
+  EXPECT_EQ(LangBook::lookupString("shop", "found"), "y");
+  EXPECT_EQ(LangBook::lookupString("shop", "lost"), "");
   EXPECT_EQ(LangBook::lookupString("missing", "found"), "");
 }
 

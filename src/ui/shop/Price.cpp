@@ -53,8 +53,7 @@ void Price::writeOn(TextField& field) const {
   // Put the coin in front of the centred text. Its origin is its centre.
   constexpr double halfCoin = 0.5, gap = 0.2;  // relative to the coin's width
   const double textStart = field.x() + (field.width() - field.textWidth()) / 2;
-  coin.setPosition(textStart - (halfCoin + gap) * coin.width(),
-                   field.y() + field.textHeight() / 2);
+  coin.setPosition(textStart - (halfCoin + gap) * coin.width(), field.y() + field.textHeight() / 2);
 }
 
 void Price::writeOn(StateButton& button) const {
