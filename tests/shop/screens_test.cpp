@@ -11,6 +11,7 @@
 #include "model/bundles/Bundles.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/ItemBook.h"
+#include "model/item/TimedModifierBook.h"
 #include "model/shop/ShopBook.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
@@ -19,6 +20,7 @@
 #include "runtime/storage/Files.h"
 #include "tests/PlayTest.h"
 #include "tests/SharedGame.h"
+#include "tests/SharedServer.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/Shade.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
@@ -134,6 +136,15 @@ struct ShopWindows : SharedGame {
     return page;
   }
 
+  // Shows the prizes of two bags, and a button to buy more of them.
+  static Ref<Reveal> revealBags(const Bag& bag, const std::function<void(int)>& buyAgain) {
+    skipAnimations();
+    const PurchasedOffer offer{.bundle = tileOf(bag)->bundleRef(), .qty = 2, .buyAgain = buyAgain};
+    const auto page = make<Reveal>(currencies({GOLD, DIAMONDS}), Reveal::CHEST_TYPE_CRYSTAL, offer);
+    DialogManager::showDialog(page);
+    return page;
+  }
+
   // Expects that a click on the prize has no effect at first, and later shows its details.
   static void expectClickableOnlyLater(const Reveal& page, Point prize) {
     game->click(prize);
@@ -160,8 +171,8 @@ struct ShopWindows : SharedGame {
   const int vipLevel_ = player().vipLevel();
 };
 
-// Tests that buy something or need a certain date. Each has a game of its own.
-struct ShopScreens : PlayTest {
+// Tests that buy something or need a certain date. The game starts again for each of them.
+struct ShopScreens : SharedServer {
   // The date decides which offers are on sale.
   ShopScreens() { tellServer("clock 2026-12-10 12:00:00"); }
 
@@ -198,6 +209,16 @@ struct ShopScreens : PlayTest {
     game.click("yesBtn");
     game.click("RevampedItemLootWindow/closeBtn");
     game.expect("offer0", "SOLD OUT");
+  }
+};
+
+// Tests that change the data files. Each has a server of its own.
+struct ChangedShop : PlayTest {
+  // Lets the server give VIP points for an offer, which the data files only do for real money.
+  void giveVipPoints(int bundleID, int points) {
+    pugi::xml_node bundles = game.server().data.root("BundleBook.xml");
+    bundles.find_child_by_attribute("id", std::to_string(bundleID).c_str())
+        .append_attribute("vipExp") = points;
   }
 };
 
@@ -307,7 +328,7 @@ TEST_F(ShopWindows, VipBadgeAppearsOnlyForVipItems) {
   };
   EXPECT_TRUE(showsBadge());
 
-  // Another amount of diamonds, but for everybody
+  // Everybody gets the same diamonds.
   offer.itemsRef.vipItems.clear();
   offer.itemsRef.items.push_back({.itemData = currencies({DIAMONDS}).front()});
   EXPECT_FALSE(showsBadge());
@@ -388,29 +409,34 @@ TEST_F(ShopWindows, ReducedAnimationsSkipTheChest) {
 
   DialogManager::showDialog(make<Reveal>(currencies({GOLD, DIAMONDS})));
 
+  game->expect("ReceivedItemPlate#2");  // the summary
+  constexpr const char* chest = "crystal";
+  EXPECT_FALSE(game->has(chest));
   EXPECT_FALSE(game->has("skipBtn"));
-  game->expect("ReceivedItemPlate#2");
-  EXPECT_FALSE(game->has("crystal"));
 }
 
 // The button fades in after the prizes, which takes about a second and a half.
 TEST_F(ShopWindows, BuyAgainButtonWorksOnlyAfterFadingIn) {
-  skipAnimations();
-  const Ref<RevampedShopTile> bag = tileOf({.limit = "freeperday", .allowed = 5, .bought = 2});
-  std::vector<int> bought;
-  const PurchasedOffer offer{.bundle = bag->bundleRef(), .qty = 2, .buyAgain = [&bought](int qty) {
-                               bought.push_back(qty);
-                             }};
-  const auto reveal = make<Reveal>(currencies({GOLD, DIAMONDS}), Reveal::CHEST_TYPE_CRYSTAL, offer);
-  DialogManager::showDialog(reveal);
+  int clicks = 0;
+  const Ref<Reveal> reveal = revealBags({}, [&clicks](int) { ++clicks; });
 
   game->wait(1000);
   game->click(reveal->summonBtn()->bounds(nullptr).center());
-  EXPECT_THAT(bought, IsEmpty());
+  EXPECT_EQ(clicks, 0);
 
   game->wait(500);
+  game->click("summonBtn");
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(ShopWindows, PlayerWhoBoughtSeveralBagsCanBuyTenMore) {
+  std::vector<int> bought;
+  const Bag threeAreFree{.limit = "freeperday", .allowed = 5, .bought = 2};
+
+  revealBags(threeAreFree, [&bought](int qty) { bought.push_back(qty); });
+
   game->expect("summonTxt", "10X SUMMON");
-  game->expect("summonBtn", "70");  // three are still free, and the others cost 10 each
+  game->expect("summonBtn", "70");  // the other seven cost 10 each
   game->click("summonBtn");
   EXPECT_THAT(bought, ElementsAre(10));
 }
@@ -460,14 +486,16 @@ TEST_F(ShopWindows, SingleRewardCanBeClaimed) {
 
 TEST_F(ShopScreens, SingleRewardCanBeUsed) {
   game.login("veteran");
-  const auto boost = make<ItemData>(ItemBook::lookup(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER));
-  DialogManager::showDialog(make<ShopRewardSingleWindow>(ItemLoot{.itemData = boost}));
+  const Record<ItemRef> boost = ItemBook::lookup(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER);
+  DialogManager::showDialog(
+      make<ShopRewardSingleWindow>(ItemLoot{.itemData = make<ItemData>(boost)}));
   game.gone("claimBtn");
 
   game.click("useBtn");
   game.click("yesBtn");
 
   game.gone("ShopRewardSingleWindow");
+  EXPECT_EQ(player().timedModifiers().back()->timedModifierRef(), boost);
 }
 
 // Purchases
@@ -491,7 +519,7 @@ TEST_F(ShopScreens, PurchaseCountsOnceEvenIfPopupClosesBeforeAnswer) {
   game.click("buyBtn");
 
   // Press the button without waiting, because game.click() would wait for the answer.
-  game.aim("yesBtn");
+  game.expect("yesBtn");
   game.find("yesBtn").dispatch(event::click);
   DialogManager::clearDialogs();
   game.wait(500);
@@ -510,6 +538,7 @@ TEST_F(ShopScreens, MarketReappearsWhenOfferIsSoldOut) {
   game.expect("RevampedBundlePopup");
   ASSERT_FALSE(game.has("RevampedShopPopup"));
 
+  // The answer doesn't come from the server, because its offers always contain items.
   tellServer("silence on");
   buyForDiamonds();
   push(BundleDALC::BUY_ITEM,
@@ -536,16 +565,15 @@ TEST_F(ShopScreens, OpenPopupAddsItemsOfNewVipLevel) {
   game.expect("BundleItemTile#2", "x2");
 }
 
-TEST_F(ShopScreens, PurchaseWithDiamondsRaisesVipLevelImmediately) {
+TEST_F(ChangedShop, PurchaseWithDiamondsRaisesVipLevelImmediately) {
   game.login("veteran");
   const int level = player().vipLevel();
-  pugi::xml_node offer = game.server()
-                             .data.root("BundleBook.xml")
-                             .find_child_by_attribute("id", std::to_string(POUCH_OF_GOLD).c_str());
-  offer.append_attribute("vipExp") = 9000;
-  openOffer(POUCH_OF_GOLD);
+  constexpr int pointsForNextLevel = 9000;
+  giveVipPoints(POUCH_OF_GOLD, pointsForNextLevel);
 
-  buyForDiamonds();
+  openOffer(POUCH_OF_GOLD);
+  game.click("buyBtn");
+  game.click("yesBtn");
   game.until("continueBtn");
 
   EXPECT_GT(player().vipLevel(), level);
@@ -589,12 +617,13 @@ TEST_F(ShopScreens, HugeAmountsFit) {
 TEST_F(ShopWindows, StripKeepsScrollPositionWhenResized) {
   game->click("shopBtn");
   game->click("resourcesBtn");
-  game->wheel(game->aim("RowList"), -0.75);
+  constexpr double notch = 3;  // scrolls by one tile
+  game->wheel(game->aim("RowList"), -notch / 4);
   game->wait(500);
 
   game->setSize(900, 480);
 
-  EXPECT_EQ(dynamic_cast<RowList&>(game->find("RowList")).scrollBar().scrollPosition(), 0.25);
+  EXPECT_EQ(dynamic_cast<RowList&>(game->find("RowList")).scrollBar().scrollPosition(), 1.0 / 4);
   game->setSize(800, 480);
   game->click("backBtn");
 }
@@ -630,6 +659,8 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
+// The game's clock is three seconds ahead. At its midnight, the server still counts the free bag of
+// the day before.
 TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
   tellServer("clock 2026-12-10 23:59:00");
   game.login("veteran");
@@ -637,7 +668,6 @@ TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
   takeFreeSummon();
   game.expect("oneSummon", "5,000");
 
-  // For the game, midnight is three seconds earlier than for the server.
   const double serverTime = ServerPlugin::getDate();
   ServerPlugin::setDate(serverTime + 3 * SECOND, "1.0");
   game.wait(MINUTE + 10 * SECOND);
@@ -691,16 +721,24 @@ TEST_F(ShopScreens, SecondWindowOfSameBagShowsThatFreeOneIsGone) {
 
 // VIP levels
 
-TEST_F(ShopWindows, VipNoticeIgnoresClicksWhileFadingInAndClosesWithBackKey) {
+TEST_F(ShopWindows, VipNoticeIgnoresClicksWhileFadingIn) {
   const auto notice = make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY);
-
-  Util::fadeIn(notice, 0.5, 0.5);
+  constexpr double seconds = 0.5, delay = 0.5;
+  Util::fadeIn(notice, seconds, delay);
   DialogManager::showDialog(notice);
+
   game->click(Point{400, 240});
   game->wait(2000);
+
   EXPECT_TRUE(game->has("VIPIncreasePopup"));
+}
+
+TEST_F(ShopWindows, VipNoticeClosesWithBackKey) {
+  const auto notice = make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY);
+  DialogManager::showDialog(notice);
 
   EXPECT_TRUE(notice->doBack());
+
   EXPECT_FALSE(game->has("VIPIncreasePopup"));
 }
 
@@ -728,12 +766,14 @@ TEST_F(ShopWindows, VipWindowSaysThatHighestLevelIsReached) {
   game->gone("vipLevelArrowRight");
 }
 
-// There are only the levels 1 and 4. The player has reached level 2 and 45 of the 90 points for 4.
-TEST_F(ShopScreens, VipWindowSkipsMissingLevels) {
+// The levels 2 and 3 have been removed from the game. The player still has level 2, and 45 of the
+// 90 points for level 4.
+TEST_F(ChangedShop, VipWindowSkipsMissingLevels) {
   tellServer(R"(spoil VIPBook.xml <x><levels><level level="1" rubiesNeeded="10"/>)"
              R"(<level level="4" rubiesNeeded="90"/></levels></x>)");
-  setVipLevel(2);
-  tellServer("set veteran " + std::string(CHARACTER_VIP_EXPERIENCE) + " 45");
+  localserver::Json& veteran = game.account("veteran").state();
+  veteran[CHARACTER_VIP_LEVEL] = 2;
+  veteran[CHARACTER_VIP_EXPERIENCE] = 45;
   game.login("veteran");
 
   DialogManager::showDialog(make<RevampedVIPWindow>());
@@ -746,7 +786,7 @@ TEST_F(ShopScreens, VipWindowSkipsMissingLevels) {
   game.gone("vipLevelArrowLeft");
 }
 
-TEST_F(ShopWindows, VipLevelAddsTenthToExperienceFromBattles) {
+TEST_F(ShopWindows, VipLevelThreeAddsTenthToExperienceFromBattles) {
   localserver::Player& account = game->account("veteran");
   const auto experienceAt = [&account](int level) {
     account.state()[CHARACTER_VIP_LEVEL] = level;
@@ -793,7 +833,7 @@ TEST_F(ShopWindows, AdvertisedOfferHasNoTileInItsSection) {
   game->click("backBtn");
 }
 
-TEST_F(ShopScreens, StarterPackLeavesUnusedSlotsEmpty) {
+TEST_F(ChangedShop, StarterPackLeavesUnusedSlotsEmpty) {
   // Players with even and with odd ids get different contents, which are both empty here.
   game.server().data.put("StarterPackBook.xml",
                          R"(<x><starterPack id="1" name="Pack" hours="48"><pools>
@@ -822,7 +862,7 @@ TEST_F(ShopScreens, ExpiredStarterPackClosesItsWindow) {
 
 // The alchemy store
 
-TEST_F(ShopScreens, AlchemyStoreWithoutSlotsIsComingSoon) {
+TEST_F(ChangedShop, AlchemyStoreWithoutSlotsIsComingSoon) {
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
   game.server().data.put("VariableBook.xml",
                          Util::fillIn(book, "<fusionDustShopSlots>6", "<fusionDustShopSlots>0"));
@@ -869,7 +909,7 @@ TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
   game.expect("balanceTxt", "805");
 }
 
-// The store gets new stock at midnight.
+// The store gets new stock at midnight. The offer that the player has bought is then replaced.
 TEST_F(ShopScreens, FailedRestockShowsErrorAndOffersRetry) {
   tellServer("clock 2026-12-10 23:59:00");
   game.login("veteran");
