@@ -215,16 +215,16 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   const Player& player = *session.player;
   const Lineup enemy = offeredOpponent(run, player, request.getInteger(EVENT_OPPONENTS));
   const Lineup team = readyTeam(run, player);
-  const Json before = run.standingOf(player);
-  const bool isOfferForTeam = before.value(OFFERED_TO, Json()) == team.uids;
+  const Json standing = run.standingOf(player);
+  const bool isOfferForTeam = standing.value(OFFERED_TO, Json()) == team.uids;
   if (!isOfferForTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
 
   useOffer(run, player, team);
-  const auto refund = [before](const EventRun& run, const Player& player) {
-    returnOffer(run, player, before);
+  const auto refund = [standing](const EventRun& storedRun, const Player& attacker) {
+    returnOffer(storedRun, attacker, standing);
   };
 
-  const double points = (team.power + enemy.power) * multiplierOf(before.at(EVENT_STREAK));
+  const double points = (team.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
   startDuel(session, run, fightersOf(server, player, team.uids), *enemy.owner,
             fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(points))},
             refund);

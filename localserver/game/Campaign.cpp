@@ -193,8 +193,8 @@ BattleTerms termsFor(Session& session, const NodeId& id, int energyCost) {
   const auto onEnd = [&server, id](const BattleEnd& end) {
     return end.won ? rewardVictory(server, end, id) : Json();
   };
-  const auto refund = [&server, energyCost](Player& player) {
-    spend(server, player, ENERGY, -energyCost);
+  const auto returnEnergy = [&server, energyCost](Player& payer) {
+    refund(server, payer, ENERGY, energyCost);
   };
   return {.type = BattleType::TYPE_NODE,
           .keys = {{ZONE_ID, id.zone},
@@ -203,7 +203,7 @@ BattleTerms termsFor(Session& session, const NodeId& id, int energyCost) {
                    {ZONE_NODE_BATTLE_INDEX, index}},
           .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
           .onEnd = onEnd,
-          .refund = refund,
+          .refund = returnEnergy,
           .mayRevive = true};
 }
 

@@ -81,8 +81,8 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   const auto onEnd = [&server, spoils](const BattleEnd& end) {
     return endBattle(server, spoils, end);
   };
-  const auto refund = [&server, key = run.key(), id](const Player& player) {
-    returnAttempt(server, key, id, player);
+  const auto refund = [&server, key = run.key(), id](const Player& attacker) {
+    returnAttempt(server, key, id, attacker);
   };
   startBattle(server,
               {.type = run.kind().battleType,

@@ -95,7 +95,7 @@ Json spendTickets(const EventRun& run, Player& player, int count) {
 }
 
 void refundTickets(const EventRun& run, Player& player, int count) {
-  spendTickets(run, player, -count);
+  refund(run.server(), player, rulesOf(run).tickets, count);
 }
 
 // Returns the number of tickets that a fight costs.
@@ -126,7 +126,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   const auto petCount = std::ssize(player.state().at(CHARACTER_PETS));
   if (petCount < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json reply = refillTickets(run, player);
-  const std::string_view amountKey = rulesOf(run).tickets.amount;
+  const std::string_view amountKey = rulesOf(run).tickets.amountKey;
   if (reply.at(amountKey) < price(run)) throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
 
   Json& standing = run.editStanding(player);
@@ -179,13 +179,13 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
 
   run.editStanding(player).erase(OFFER);
-  const auto refund = [offer, cost](const EventRun& run, Player& player) {
-    run.editStanding(player)[OFFER] = offer;
-    refundTickets(run, player, cost);
+  const auto undo = [offer, cost](const EventRun& storedRun, Player& payer) {
+    storedRun.editStanding(payer)[OFFER] = offer;
+    refundTickets(storedRun, payer, cost);
   };
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
-            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), refund);
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), undo);
   return tickets;
 }
 

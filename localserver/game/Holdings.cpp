@@ -17,23 +17,23 @@ namespace localserver {
 
 using namespace EsConstants;
 
-const Refill ENERGY{.amount = CHARACTER_ENERGY,
-                    .clock = CHARACTER_ENERGY_MILLISECONDS,
+const Refill ENERGY{.amountKey = CHARACTER_ENERGY,
+                    .clockKey = CHARACTER_ENERGY_MILLISECONDS,
                     .maximum = "energyMax",
                     .interval = "energyCooldown",
                     .error = ErrorCode::NOT_ENOUGH_ENERGY};
-const Refill TOKENS{.amount = CHARACTER_TOKENS,
-                    .clock = CHARACTER_TOKEN_MILLISECONDS,
+const Refill TOKENS{.amountKey = CHARACTER_TOKENS,
+                    .clockKey = CHARACTER_TOKEN_MILLISECONDS,
                     .maximum = "tokenMax",
                     .interval = "tokenCooldown",
                     .error = ErrorCode::NOT_ENOUGH_TOKENS};
-const Refill TICKETS{.amount = CHARACTER_TICKETS,
-                     .clock = CHARACTER_TICKET_MILLISECONDS,
+const Refill TICKETS{.amountKey = CHARACTER_TICKETS,
+                     .clockKey = CHARACTER_TICKET_MILLISECONDS,
                      .maximum = "ticketMax",
                      .interval = "ticketCooldown",
                      .error = ErrorCode::NOT_ENOUGH_TICKETS};
-const Refill BOSS_TICKETS{.amount = CHARACTER_BOSS_TICKETS,
-                          .clock = CHARACTER_BOSS_TICKET_MILLISECONDS,
+const Refill BOSS_TICKETS{.amountKey = CHARACTER_BOSS_TICKETS,
+                          .clockKey = CHARACTER_BOSS_TICKET_MILLISECONDS,
                           .maximum = "bossTicketMax",
                           .interval = "ticketCooldown",
                           .error = ErrorCode::NOT_ENOUGH_TICKETS};
@@ -77,7 +77,7 @@ Json& editAmount(Player& player, int type, int id) {
 // Adds the points that are due, if the item is a currency that refills over time.
 void refillIfDue(const Server& server, Player& player, const Item& item) {
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
-    if (kind->amount == counterOf(item.type, item.id)) refill(server, player, *kind);
+    if (kind->amountKey == counterOf(item.type, item.id)) refill(server, player, *kind);
 }
 
 // Returns the battle points that a level requires, with the same formula as clients.
@@ -200,8 +200,8 @@ Json refill(const Server& server, Player& player, const Refill& kind) {
 
   // The next point is at most one interval away, even if the clock was set back.
   const Json nextPoints = player.state().value(NEXT_POINTS, Json::object());
-  double nextPoint = std::min(nextPoints.value(kind.amount, now + interval), now + interval);
-  int amount = player.state().at(kind.amount);
+  double nextPoint = std::min(nextPoints.value(kind.amountKey, now + interval), now + interval);
+  int amount = player.state().at(kind.amountKey);
   while (amount < maximum && nextPoint <= now) {
     ++amount;
     nextPoint += interval;
@@ -209,21 +209,26 @@ Json refill(const Server& server, Player& player, const Refill& kind) {
   // At the maximum, the interval starts only when a point is spent.
   if (amount >= maximum) nextPoint = now + interval;
 
-  player.state()[kind.amount] = amount;
-  player.state()[NEXT_POINTS][kind.amount] = nextPoint;
+  player.state()[kind.amountKey] = amount;
+  player.state()[NEXT_POINTS][kind.amountKey] = nextPoint;
   // The client's clock counts from a negative number up to 0, when the next point is available.
-  return {{kind.amount, amount}, {kind.clock, now - nextPoint}};
+  return {{kind.amountKey, amount}, {kind.clockKey, now - nextPoint}};
 }
 
 Json spend(const Server& server, Player& player, const Refill& kind, int count) {
   Json reply = refill(server, player, kind);
-  const int available = reply.at(kind.amount);
+  const int available = reply.at(kind.amountKey);
   if (available < count) throw Refusal{kind.error};
 
   const int left = available - count;
-  player.state()[kind.amount] = left;
-  reply[kind.amount] = left;
+  player.state()[kind.amountKey] = left;
+  reply[kind.amountKey] = left;
   return reply;
+}
+
+void refund(const Server& server, Player& player, const Refill& kind, int count) {
+  const int available = refill(server, player, kind).at(kind.amountKey);
+  player.state()[kind.amountKey] = available + count;
 }
 
 Json give(const Server& server, Player& player, const Item& item) {

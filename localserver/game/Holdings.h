@@ -48,16 +48,18 @@ int countOf(Player& player, int type, int id);
 
 // Points that refill over time up to a maximum, such as energy.
 struct Refill {
-  std::string_view amount, clock;  // keys in the player's state
-  const char *maximum, *interval;  // names of variables in VariableBook.xml
-  int error;                       // error code if there are too few points
+  std::string_view amountKey, clockKey;  // keys in the player's state
+  const char *maximum, *interval;        // names of variables in VariableBook.xml
+  int error;                             // error code if there are too few points
 };
 extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
 
 // Adds the points that are due, and returns the new amount and clock for the reply.
 Json refill(const Server& server, Player& player, const Refill& kind);
-// Calls refill() and then subtracts `count` points, or adds them if `count` is negative.
+// Calls refill() and then subtracts `count` points. Throws a Refusal if there are too few.
 Json spend(const Server& server, Player& player, const Refill& kind, int count);
+// Returns points that were spent, even if the player then has more than the maximum.
+void refund(const Server& server, Player& player, const Refill& kind, int count);
 
 // Gives an item to the player. Returns its entry for the ITEM_LIST of a reply. Pets and pieces of
 // equipment are given one at a time, so their count must be 1.

@@ -27,7 +27,7 @@ constexpr int HELP_PER_POINT = 4;  // damage by residents for each point of dama
 constexpr double TIME_BETWEEN_HELP = 5000;  // in milliseconds
 
 // Updates all sites of the guild, and returns them.
-std::vector<Site> settledSites(Server& server, const Guild& guild) {
+std::vector<Site> updateSites(Server& server, const Guild& guild) {
   const std::vector<Site> sites = Site::all(server, guild);
   for (const Site& site : sites) {
     if (site.isSpiritWell())
@@ -39,7 +39,7 @@ std::vector<Site> settledSites(Server& server, const Guild& guild) {
 }
 
 std::vector<Site> sitesOf(Session& session) {
-  return settledSites(session.server, Guild::require(session));
+  return updateSites(session.server, Guild::require(session));
 }
 
 // Returns the site whose id is in the request. Throws a Refusal if it isn't open.
@@ -212,7 +212,7 @@ Json fight(Session& session, const ServerObject& request) {
                 {GUILD_ZONE_RAID_TIER, site.tier()}},
        .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, node)}},
        .onEnd = [&server, battle](const BattleEnd& end) { return endBattle(server, battle, end); },
-       .refund = [&server, cost](Player& player) { spend(server, player, TOKENS, -cost); }});
+       .refund = [&server, cost](Player& player) { refund(server, player, TOKENS, cost); }});
   return tokens;
 }
 
@@ -277,7 +277,7 @@ void summonForOthers(Server& server, Player& resident) {
 
 // Updates the raids and spirit wells every second, so that players are notified of changes.
 void watchClocks(Server& server, Player& player) {
-  if (const auto guild = Guild::of(server, player)) settledSites(server, *guild);
+  if (const auto guild = Guild::of(server, player)) updateSites(server, *guild);
 }
 
 // New members can't claim the loot of earlier hours.
@@ -287,7 +287,7 @@ void onJoined(Server& server, const Guild& guild, Player& player) {
 }
 
 // Pays the player for the raids in which they fought.
-void onLeft(Server& server, const Guild& guild, Player&) { settledSites(server, guild); }
+void onLeft(Server& server, const Guild& guild, Player&) { updateSites(server, guild); }
 
 void onDisbanded(Server& server, const Guild& guild) {
   for (const Site& site : Site::all(server, guild)) Raid(site).abandon();
@@ -299,7 +299,7 @@ void addDamage(Server& server, std::istream& words) {
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
   const int damage = readWord<int>(words);
 
-  settledSites(server, site.guild);  // a raid whose time is up must end first
+  updateSites(server, site.guild);  // a raid whose time is up must end first
   const int summoning = joinBattle(site, player);
   bookDamage(site, player, summoning, damage);
 }
