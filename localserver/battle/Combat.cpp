@@ -29,6 +29,13 @@ void checkTeam(const Waves& waves) {
     throw std::invalid_argument("a battle needs pets on both sides");
 }
 
+// Returns the defense against attacks that use this stat.
+int defenseAgainst(Stat attack, const Stats& stats) {
+  if (attack == ATTACK) return stats[ARMOR];
+  if (attack == MAGIC) return stats[RESIST];
+  return 0;
+}
+
 // True if an action that ends buffs ends this one.
 bool isEndedBy(CombatRules::Action::Kind kind, const CombatRules::Buff& buff) {
   if (buff.passive) return false;
@@ -133,6 +140,7 @@ Combat::Tally Combat::tally(int side) const {
   double fullHealth = 0, healthLeft = 0;
   for (const Fighter& fighter : enemy.roster | std::views::join)
     fullHealth += std::max(fighter.stats[HEALTH], 1);
+  // Skip earlier waves. After a time-out, some of their pets may still have health.
   for (const Pet& pet : enemy.waves | std::views::drop(enemy.wave) | std::views::join)
     healthLeft += pet.health;
 
@@ -227,10 +235,8 @@ void Combat::autoMove() {
 // Returns the best move of the acting pet, or nothing if it can't act or would only harm its own
 // side.
 std::optional<Combat::Move> Combat::chooseMove() {
-  constexpr double HARMFUL = -1;  // a skill worth so little would harm the pet's own side
-
   std::optional<Move> best;
-  double bestWorth = HARMFUL;
+  double bestWorth = -1;  // allows skills that are worth 0, but none that harm the pet's own side
   for (const auto& [id, link] : acting().skills) {
     if (!isReady(id)) continue;
 
@@ -267,8 +273,8 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
 // the pet at which the skill is aimed, or null.
 double Combat::worthOfAction(const Action& action, const Pet& target, const Pet* chosen) const {
   const double blow = acting().strength();
-  const bool revivesTarget = !target.alive();
-  if (revivesTarget) return 2 * blow;  // better than any attack
+  const bool revivesTarget = !target.alive();  // what most actions on fainted pets do
+  if (revivesTarget) return 2 * blow;          // better than any attack
 
   switch (action.kind) {
     case Action::NONE:
@@ -393,10 +399,10 @@ void Combat::selectNextPet(int side) {
 void Combat::endTurn() {
   finishTurn(acting());
 
-  const std::optional<int> victor = replaceBeatenWaves();
-  if (winner_) return;
-  if (victor) {
-    beginTurn(*victor);
+  const std::optional<int> waveWinner = replaceBeatenWaves();
+  if (winner_) return;  // that was the last wave
+  if (waveWinner) {
+    beginTurn(*waveWinner);
     return;
   }
 
@@ -439,23 +445,23 @@ void Combat::shortenBuffs(Pet& pet) {
     addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
-// Sends the next wave of each side whose pets have all fainted, or ends the battle if it was the
-// last one. Returns the side that has defeated a wave, or nothing. If both sides have, returns the
-// one whose turn it isn't.
+// Sends the next wave of each side whose pets have all fainted. A side without another wave loses
+// the battle. Otherwise, returns the side that has defeated a wave, or nothing. If both sides have,
+// returns the one whose turn it isn't.
 std::optional<int> Combat::replaceBeatenWaves() {
-  std::optional<int> victor;
+  std::optional<int> waveWinner;
   for (const int side : {1 - turn_, turn_}) {
     if (!isBeaten(side)) continue;
 
-    victor = 1 - side;
     const std::size_t nextWave = sides_[side].wave + 1;
     if (nextWave == sides_[side].waves.size()) {
-      winner_ = victor;
-      return victor;
+      winner_ = 1 - side;
+      return {};
     }
     sendWave(side, nextWave);
+    waveWinner = 1 - side;
   }
-  return victor;
+  return waveWinner;
 }
 
 // Returns the side that moves next. Starts a new round when all pets have acted.
@@ -646,20 +652,20 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
 
 // Damages the target. `stat` determines which defense it has. Returns the health that it has lost.
 int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
-  int defense = 0;
-  if (stat == ATTACK) defense = target.stats[ARMOR];
-  if (stat == MAGIC) defense = target.stats[RESIST];
+  const int defense = defenseAgainst(stat, target.stats);
   const bool critical = roll(0, MAX_LUCK - 1) < actor.stats[LUCK];
 
   // Four points of defense prevent one point of damage, but a third of the damage always remains.
-  double plain = std::max(amount - defense / 4.0, amount / 3);
-  if (critical) plain *= 1.5;
-  plain *= actor.damageFactor(&CombatRules::Buff::damageGiven);
-  plain *= target.damageFactor(&CombatRules::Buff::damageTaken);
-  if (target.defending) plain *= 0.5;
+  double baseDamage = std::max(amount - defense / 4.0, amount / 3);
+  if (critical) baseDamage *= 1.5;
+  baseDamage *= actor.damageFactor(&CombatRules::Buff::damageGiven);
+  baseDamage *= target.damageFactor(&CombatRules::Buff::damageTaken);
+  if (target.defending) baseDamage *= 0.5;
 
-  const int bonus = rounded(plain * rules_.advantage(actor.elementId, target.elementId));
-  const int damage = std::max(rounded(plain) + bonus, 1);
+  const double advantage = rules_.advantage(actor.elementId, target.elementId);
+  const int bonus = rounded(baseDamage * advantage);
+  const int damage = std::max(rounded(baseDamage) + bonus, 1);
+
   const int absorbed = std::min(damage, target.shield);
   setShield(target, target.shield - absorbed);
   if (absorbed == damage) return 0;
@@ -695,13 +701,13 @@ int Combat::changeHealth(Pet& pet, int change, Impact impact) {
   return actual;
 }
 
-// Removes what ends when a pet faints. It keeps the passive buffs that it got from other pets.
+// Ends the pet's shield and buffs. Only the passive buffs that other pets gave it remain.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
   endBuffs(pet, [](const Buff& buff) { return !buff.rule->passive; });
 
-  // End the passive buffs that the pet has given to anybody, including itself.
+  // Passive buffs end when the pet that gave them faints.
   const auto isFromPet = [&](const Buff& buff) {
     return buff.rule->passive && buff.source == &pet;
   };

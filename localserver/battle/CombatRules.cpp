@@ -59,14 +59,14 @@ int CombatRules::readIndex(const auto& words, const pugi::xml_node& element, con
 
   const int index = indexOf(words, word);
   if (index == NOT_FOUND) {
-    unknownWords_.insert(word);
+    unsupportedWords_.insert(word);
     return fallback;
   }
   return index;
 }
 
 void CombatRules::readAdvantage(const pugi::xml_node& modifier) {
-  if (modifier.attribute("healMultiplier")) unknownWords_.insert("healMultiplier");
+  if (modifier.attribute("healMultiplier")) unsupportedWords_.insert("healMultiplier");
 
   const int attacker = element(readKeyword(modifier, "attackerType"));
   const int defender = element(readKeyword(modifier, "defenderType"));
@@ -130,7 +130,7 @@ CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
 
 // Adds an effect such as <effect type="damagetakenmult" amount="-50"/> to the buff.
 void CombatRules::readEffect(const pugi::xml_node& effect, Buff& buff) {
-  if (effect.attribute("linkType")) unknownWords_.insert("linkType");
+  if (effect.attribute("linkType")) unsupportedWords_.insert("linkType");
 
   const std::string type = readKeyword(effect, "type");
   const int amount = effect.attribute("amount").as_int();
@@ -147,12 +147,12 @@ void CombatRules::readEffect(const pugi::xml_node& effect, Buff& buff) {
   else if (type == "damagetakenmult")
     buff.damageTaken += amount;
   else
-    unknownWords_.insert(type);
+    unsupportedWords_.insert(type);
 }
 
 // Adds the actions of a <trigger type="turnstart"> or <trigger type="turnend"> to the buff.
 void CombatRules::readTrigger(const pugi::xml_node& trigger, Buff& buff) {
-  if (XMLReader::flag(trigger, "removeBuff")) unknownWords_.insert("removeBuff");
+  if (XMLReader::flag(trigger, "removeBuff")) unsupportedWords_.insert("removeBuff");
 
   // Read the actions even if the type is unknown, because their buffs need ids, too.
   const std::vector<Action> actions = readActions(trigger);
@@ -162,7 +162,7 @@ void CombatRules::readTrigger(const pugi::xml_node& trigger, Buff& buff) {
   else if (type == "turnend")
     std::ranges::copy(actions, std::back_inserter(buff.atTurnEnd));
   else
-    unknownWords_.insert(type);
+    unsupportedWords_.insert(type);
 }
 
 bool CombatRules::Skill::isPassive() const {

@@ -89,7 +89,7 @@ class CombatRules {
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
   // Returns the keywords and attributes in the data file that aren't supported.
-  const std::set<std::string>& unknownWords() const { return unknownWords_; }
+  const std::set<std::string>& unsupportedWords() const { return unsupportedWords_; }
 
   bool knows(const std::string& link) const;
   const Skill& skill(const std::string& link) const;
@@ -111,7 +111,7 @@ class CombatRules {
   std::vector<std::string> effects_, elements_;
   std::map<std::pair<int, int>, double> advantages_;
   std::map<std::string, Skill> skills_;
-  std::set<std::string> unknownWords_;
+  std::set<std::string> unsupportedWords_;
   int buffCount_ = 0;
 };
 

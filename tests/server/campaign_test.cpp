@@ -34,7 +34,7 @@ constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 using LocalBattles = WithServer;
 
 TEST_F(LocalBattles, ContainNoUnknownKeywords) {
-  EXPECT_THAT(combatRules(*server).unknownWords(), IsEmpty());
+  EXPECT_THAT(combatRules(*server).unsupportedWords(), IsEmpty());
 }
 
 // Compares what battles earn with the price of the energy or tokens that they cost.
@@ -113,7 +113,7 @@ TEST_F(LocalPrices, RefillingTokensCostsMoreThanRaidsEarn) {
 struct Campaign : WithServer {
   void logIn(const std::string& name) {
     client = make<Client>(*server);
-    record = client->logIn(name + "@local.test");
+    loginReply = client->logIn(name + "@local.test");
     player = &account(name);
   }
   void set(std::string_view key, const Json& value) {
@@ -136,7 +136,7 @@ struct Campaign : WithServer {
     const int error = client->errorFor(
         GameDALC::NODE_BATTLE,
         {{ZONE_ID, place.zone}, {ZONE_DIFFICULTY, place.difficulty}, {ZONE_NODE_ID, place.node}});
-    if (error == 0) entry = client->messages.at(1);
+    if (error == 0) battleStart = client->messages.at(1);
     return error;
   }
 
@@ -166,7 +166,7 @@ struct Campaign : WithServer {
 
   Ref<Client> client;
   Player* player = nullptr;
-  ServerObject record, entry;  // the replies to the log-in and to the start of the battle
+  ServerObject loginReply, battleStart;  // the player's record, and both teams of a new battle
 };
 
 std::vector<int> typesOf(const std::vector<ServerObject>& actions) {
@@ -178,9 +178,11 @@ std::vector<int> typesOf(const std::vector<ServerObject>& actions) {
 TEST_F(Campaign, PetStatsMatchClient) {
   logIn("veteran");
   Catalogues::build(client->login);
-  const Ref<Character> character = Character::fromEsObject(record);
+  const Ref<Character> character = Character::fromEsObject(loginReply);
+  const Json& pets = player->state().at(CHARACTER_PETS);
+  ASSERT_THAT(pets, Not(IsEmpty()));
 
-  for (const Json& pet : player->state().at(CHARACTER_PETS)) {
+  for (const Json& pet : pets) {
     const Stats stats = statsOf(*server, pet, player);
     const Ref<PetData> shown = character->getPet(pet.at(PET_UID));
     for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
@@ -221,7 +223,7 @@ TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
 
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
-  for (const ServerObject& foe : entry.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
+  for (const ServerObject& foe : battleStart.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
     EXPECT_GT(foe.getInteger(BATTLE_PET_CURRENT_HEALTH), 0);
   EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS));
 }
@@ -307,6 +309,17 @@ TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
   EXPECT_FALSE(player->session->room) << "there is no battle";
 }
 
+// Returns a data file whose first battle has this rule. The required nodes don't exist, so they
+// don't matter.
+std::string zoneWithRestriction(const std::string& rule) {
+  return R"(<data><zone><difficulty type="story"><nodes><node id="1" requiredNodes="8, 9">
+      <battles><battle>
+        <restrictions><restriction )" +
+         rule + R"(/></restrictions>
+        <pets><pet id="1" skillSlots="1"/></pets>
+      </battle></battles></node></nodes></difficulty></zone></data>)";
+}
+
 TEST_F(Campaign, TeamMustMeetRestrictions) {
   logIn("newcomer");  // has a martial pet and two mundane ones, all with one star and at level 1
   const struct {
@@ -324,12 +337,7 @@ TEST_F(Campaign, TeamMustMeetRestrictions) {
                {"type='petrarity' maxAmount='0' value='5star'", true},
                {"type='petduplicates' maxAmount='1'", true}};  // only affects the fight
   for (const auto& [rule, isMet] : cases) {
-    // The required nodes don't exist, so they don't matter.
-    server->data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes>
-        <node id="1" requiredNodes="8, 9"><battles><battle><restrictions><restriction )" +
-                                      rule + R"(/></restrictions>
-          <pets><pet id="1" skillSlots="1"/></pets></battle></battles></node>
-        </nodes></difficulty></zone></data>)");
+    server->data.put("Zone1.xml", zoneWithRestriction(rule));
 
     EXPECT_EQ(enter(FIRST_NODE), isMet ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
   }
@@ -387,8 +395,8 @@ TEST_F(FirstTurn, ConcedingEndsBattleWithoutProgress) {
 struct Revival : Campaign {
   static constexpr int PRICE = 20;
 
-  // Plays a battle that a single weak pet loses.
-  void lose(int diamonds) {
+  // Plays a battle that a single weak pet loses. The player is then offered a revival.
+  void loseWithDiamonds(int diamonds) {
     logIn("veteran");
     setTeam({6});
     set(CHARACTER_CREDITS, diamonds);
@@ -398,7 +406,7 @@ struct Revival : Campaign {
 };
 
 TEST_F(Revival, CostsDiamondsAndIsOfferedOnce) {
-  lose(PRICE + 5);
+  loseWithDiamonds(PRICE + 5);
   EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the player has to choose first";
 
   const std::vector<ServerObject> revived = send(BattleAction::REVIVE);
@@ -412,7 +420,7 @@ TEST_F(Revival, CostsDiamondsAndIsOfferedOnce) {
 }
 
 TEST_F(Revival, IsRejectedWithoutEnoughDiamonds) {
-  lose(PRICE - 1);
+  loseWithDiamonds(PRICE - 1);
 
   EXPECT_EQ(errorOf(send(BattleAction::REVIVE).at(0)), ErrorCode::INSUFFICIENT_FUNDS);
 
@@ -421,7 +429,7 @@ TEST_F(Revival, IsRejectedWithoutEnoughDiamonds) {
 
 // The connection drops before the client has reacted, so the player may never see the revived pets.
 TEST_F(Revival, IsRefundedIfClientMayNotKnowOfIt) {
-  lose(PRICE);
+  loseWithDiamonds(PRICE);
   send(BattleAction::REVIVE);
   ASSERT_EQ(amount(CHARACTER_CREDITS), 0);
 
@@ -431,7 +439,7 @@ TEST_F(Revival, IsRefundedIfClientMayNotKnowOfIt) {
 }
 
 TEST_F(Revival, IsNotRefundedIfPlayerLeavesBattleLater) {
-  lose(PRICE);
+  loseWithDiamonds(PRICE);
   send(BattleAction::REVIVE);
   send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
 
@@ -441,7 +449,7 @@ TEST_F(Revival, IsNotRefundedIfPlayerLeavesBattleLater) {
 }
 
 TEST_F(Revival, IsRefundedIfStaffCallsOffBattle) {
-  lose(PRICE);
+  loseWithDiamonds(PRICE);
   send(BattleAction::REVIVE);
   send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
 
@@ -463,7 +471,7 @@ TEST_F(Campaign, LastNodeCompletesZone) {
 // The veteran has won all nodes of this zone, so they are closed until it is reset. That is
 // possible every half hour.
 struct HeroicZone : Campaign {
-  static constexpr Node HEROIC_NODE{.difficulty = HEROIC};
+  static constexpr Node FIRST_HEROIC_NODE{.difficulty = HEROIC};
 
   HeroicZone() {
     replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");  // in hours
@@ -475,19 +483,19 @@ struct HeroicZone : Campaign {
                             {{ZONE_ID, 1}, {ZONE_DIFFICULTY, difficulty}});
   }
   void winFirstNode() {
-    ASSERT_EQ(enter(HEROIC_NODE), 0);
+    ASSERT_EQ(enter(FIRST_HEROIC_NODE), 0);
     ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
   }
 };
 
 TEST_F(HeroicZone, NodesCanBeWonOncePerReset) {
-  EXPECT_EQ(enter(HEROIC_NODE), NOT_OPEN);
+  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN);
 
   ASSERT_EQ(reset(), 0);
 
   EXPECT_EQ(enter({.difficulty = HEROIC, .node = 2}), NOT_OPEN) << "the first node comes first";
   winFirstNode();
-  EXPECT_EQ(enter(HEROIC_NODE), NOT_OPEN);
+  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN);
 }
 
 TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
@@ -499,7 +507,7 @@ TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
   tellServer("clock +1801");
 
   EXPECT_EQ(reset(), 0);
-  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "only Heroic zones can be reset";
+  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "Story zones can never be reset";
 }
 
 // The server's clock was years ahead at the last reset, so the time of the next one is far away.
@@ -525,9 +533,9 @@ TEST_F(Campaign, StrongestTeamWinsEveryBattle) {
       combat.begin();
       while (!combat.winner()) combat.autoMove();
 
-      constexpr int TEAM = 0;  // the side of the veteran's pets
+      constexpr int VETERANS_SIDE = 0;
       const pugi::xpath_node node = battle.node().select_node("ancestor::node/@name");
-      EXPECT_EQ(combat.winner(), TEAM) << node.attribute().value();
+      EXPECT_EQ(combat.winner(), VETERANS_SIDE) << node.attribute().value();
     }
   }
 }

@@ -559,7 +559,7 @@ TEST(CombatPassives, ReturnWhenTheirPetIsRevived) {
 TEST(CombatPassives, AffectEveryWave) {
   Match match({{knowing({"dread"})}}, {{weakling()}, {pet()}});
   match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
-  match.as(FRIEND).use("rest");
+  match.as(FRIEND).use("rest");        // has the first move against the second wave
 
   match.as(SECOND_ENEMY).use("hit", FRIEND);
 
@@ -687,7 +687,8 @@ TEST(CombatWaves, BattleEndsWithLastWave) {
   match.as(FRIEND).use("hit", ENEMY);
   ASSERT_EQ(match.winner(), std::nullopt);
 
-  match.as(FRIEND).use("spell", THIRD_ENEMY);  // hits the whole team
+  // The winner of a wave makes the first move against the next one. This spell hits the whole team.
+  match.as(FRIEND).use("spell", THIRD_ENEMY);
 
   EXPECT_EQ(match.winner(), FRIEND.side);
   EXPECT_EQ(match.tally(ENEMY.side).fainted.size(), 3u);
@@ -773,8 +774,8 @@ TEST(CombatTally, CountsDamageToAllWaves) {
 }
 
 TEST(CombatRules, ListUnknownWords) {
-  EXPECT_THAT(rules().unknownWords(), ElementsAre("critchance", "death", "healMultiplier",
-                                                  "linkType", "removeBuff", "transform"));
+  EXPECT_THAT(rules().unsupportedWords(), ElementsAre("critchance", "death", "healMultiplier",
+                                                      "linkType", "removeBuff", "transform"));
 }
 
 TEST(CombatRules, NumberNestedBuffsLikeClients) {
