@@ -105,7 +105,7 @@ Json describeChoice(const Player& player, int platform) {
 }
 
 // Links two logins to one player. If both already have a player, returns both players, so that the
-// user can choose one.
+// user can choose one. If neither has a player, there is nothing to link.
 Json linkPlatform(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request), link = readLink(session, request);
   const bool mustChoose = user.player && link.player && user.player != link.player;

@@ -14,15 +14,15 @@ using namespace EsConstants;
 namespace {
 
 constexpr int FUSION_SHOP = 1;
-constexpr int BADGES = 5;  // badges in each offer
+constexpr int BADGE_COUNT = 5;  // badges in each offer
 
 // Returns an offer for badges of this pet.
 Json offerFor(const Server& server, const pugi::xml_node& pet) {
-  const int price = BADGES * gradeOf(server, pet).attribute("fusionDustToBuy").as_int();
+  const int price = BADGE_COUNT * gradeOf(server, pet).attribute("fusionDustToBuy").as_int();
   return {{REFRESH_STORE_ITEM,
            {{REFRESH_STORE_ITEM_ID, pet.attribute("id").as_int()},
             {REFRESH_STORE_ITEM_TYPE, SHARD},
-            {REFRESH_STORE_ITEM_QTY, BADGES},
+            {REFRESH_STORE_ITEM_QTY, BADGE_COUNT},
             {REFRESH_STORE_ITEM_COST, price},
             {REFRESH_STORE_ITEM_COST_TYPE, FUSION_DUST},
             {REFRESH_STORE_ITEM_IS_SOLD, false}}}};

@@ -136,7 +136,7 @@ int multiplied(int amount, double factor) { return static_cast<int>(std::lround(
 unsigned nextSeed(Player& player) {
   const unsigned count = player.state().value("_seeds", 0u) + 1;
   player.state()["_seeds"] = count;
-  return count * 1000 + player.id;
+  return count * 1000 + player.id;  // the id makes the battles of different players differ
 }
 
 CombatRules combatRules(const Server& server) {

@@ -119,9 +119,10 @@ Json sayToWorld(Session& session, const ServerObject& request) {
   return deliverMessage(session, request, [&](const Json& line) {
     pushToChannel(server, channelOf(sender), line);
 
-    // Residents don't answer each other. They have no session.
-    const bool isPlayerAlone = sender.session && server.sessions.size() == 1;
-    if (isPlayerAlone) letResidentAnswer(server, sender);
+    // Residents don't answer each other.
+    const bool isPlayer = sender.session != nullptr;
+    const bool isAlone = server.sessions.size() == 1;
+    if (isPlayer && isAlone) letResidentAnswer(server, sender);
   });
 }
 

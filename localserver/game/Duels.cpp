@@ -146,6 +146,7 @@ Json endDuel(Server& server, const Duel& duel, const BattleEnd& end) {
   const std::optional<EventRun> run = EventRun::stored(server, duel.run);
   if (run) {
     reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
+    // The opponent was the defender.
     const Defense defense = end.won ? Defense::LOST : Defense::HELD;
     if (!run->isOver()) bookDefense(*run, duel.opponent, end.player, defense, duel.stakes);
   }
@@ -155,7 +156,8 @@ Json endDuel(Server& server, const Duel& duel, const BattleEnd& end) {
   return winDuel(*run, end.player, duel);
 }
 
-// Returns the pets that defend for a player who is attacked, or nothing if there are too few.
+// Returns the pets that defend for a player who is attacked: the saved team if it is full, and
+// otherwise the campaign's team. Returns nothing if that has too few pets.
 std::optional<Lineup> defendersOf(const Server& server, const Player& owner, int team, int size) {
   Lineup saved = lineupOf(server, owner, team, size);
   if (std::ssize(saved.uids) == size) return saved;

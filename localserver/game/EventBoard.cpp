@@ -132,7 +132,7 @@ Json eventStatsOf(const EventRun& run, const Player& player) {
 
   const EventBoard board(run);
   if (run.kind().byGuild) {
-    // Players without points for their guild don't share its rank.
+    // This is 0 for players without points for their guild, so they don't share its rank.
     const int guild = payingGuild(standing);
     stats[EVENT_RANK] = board.rankOf(guild);
     stats[EVENT_GUILD_POINTS] = board.pointsOf(guild);

@@ -18,18 +18,17 @@ namespace {
 
 // Key in a finished run's record for players who are still in a battle.
 constexpr const char* LATE = "late";
-constexpr double KEPT = 30 * DAY;
+constexpr double TIME_KEPT = 30 * DAY;  // until a finished run is deleted
 
 // Describes a player's result. `rank` is negative for a percentage, as in EventBoard::rankOf().
 std::string resultText(int rank, int points, bool byGuild) {
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
-  constexpr int HALF = -50;
-  const bool isInLowerHalf = rank < HALF;  // such ranks aren't worth a mention
-  if (isInLowerHalf) return scored + ".";
+  const int percentage = -rank;
+  if (percentage > 50) return scored + ".";  // such ranks aren't worth a mention
 
   const std::string place =
-      rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(-rank) + "%";
+      rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(percentage) + "%";
   return scored + (byGuild ? ", and your guild finished " : " and finished ") + place + ".";
 }
 
@@ -98,14 +97,16 @@ void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
     if (!isReadable(run.definition())) continue;  // wait until its rewards are known
 
-    const bool isOutdated = Loop::wallClock() >= run.end() + KEPT;
     if (!run.isSettled()) {
       if (run.isOver()) settle(run);
-    } else if (isOutdated) {
-      run.forget();
-    } else {
-      payLate(run);
+      continue;
     }
+
+    const bool isOutdated = Loop::wallClock() >= run.end() + TIME_KEPT;
+    if (isOutdated)
+      run.forget();
+    else
+      payLate(run);
   }
 }
 
@@ -113,8 +114,8 @@ std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, i
   std::vector<Item> items;
   if (rank > 0) {
     addItems(items, tierFor(tiersOf(event, "ranks"), rank));
-  } else if (rank > EventBoard::UNRANKED) {
-    const int percentage = -rank;
+  } else if (rank != EventBoard::UNRANKED) {
+    const int percentage = -rank;  // see EventBoard::rankOf()
     addItems(items, tierFor(tiersOf(event, "percents"), percentage));
   }
   addReachedTiers(items, event, "points", points);

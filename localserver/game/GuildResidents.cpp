@@ -181,6 +181,7 @@ void moveToGuild(Server& server, Player& player, const Guild& guild, Rank rank) 
     guild.admit(player, rank);
     guild.pushChange();
   });
+  // change() doesn't report a rejection.
   if (guild.rankOf(player) != rank) throw std::runtime_error("the request was rejected");
 }
 

@@ -145,7 +145,7 @@ Json restock(Session& session, const ServerObject& request) {
   const int count = stock.at(GUILD_STORE_REFRESH_COUNT);
   if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
     throw Refusal{ErrorCode::STALE_CLIENT_DATA};
-  const int fee = FIRST_FEE << std::min(count, DOUBLINGS);
+  const int fee = FIRST_FEE << std::min(count, DOUBLINGS);  // doubles with each refresh
   pay(patron.player, {CURRENCY, CREDITS, fee});
 
   stock[GUILD_STORE_REFRESH_COUNT] = count + 1;

@@ -173,7 +173,7 @@ void Raid::summon() {
                               {"tier", storedTier()},
                               {"health", rules().attribute("health").as_int()},
                               {"end", timeAfter(rules().attribute("duration").as_int())},
-                              {"rested", 0},  // set after a victory
+                              {"rested", 0},  // time until which the boss rests after a victory
                               {"over", false},
                               {"fighters", Json::array()}});
   state()[HELP_WANTED] = 0;

@@ -38,6 +38,7 @@ std::vector<Offer> allOffers(const Server& server) {
     offers.push_back({bundle.attribute("id").as_int(), bundle});
   for (const pugi::xml_node& pack :
        server.data.root("StarterPackBook.xml").children("starterPack")) {
+    // Each player sees only one of the pack's pools, so all of them can have the same id.
     const int id = Offer::FIRST_PACK + pack.attribute("id").as_int();
     for (const pugi::xml_node& pool : XMLReader::elements(pack, "pools", "pool"))
       offers.push_back({id, pool});

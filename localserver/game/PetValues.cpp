@@ -81,7 +81,7 @@ bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
 // True if the player has had enough pets of the kind, level and so on that a <rank> of a collection
 // requires.
 bool hasReached(const Server& server, const Player& player, const pugi::xml_node& rank) {
-  const Json& best = player.state().at(PET_COLLECTION);
+  const Json& best = player.state().at(PET_COLLECTION);  // lists that are indexed by pet id
   int count = 0;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
     const auto reaches = [&](std::string_view list, int needed) {
@@ -96,9 +96,9 @@ bool hasReached(const Server& server, const Player& player, const pugi::xml_node
   return count >= rank.attribute("count").as_int();
 }
 
-// Adds the bonuses of the highest rank reached in each collection.
+// Adds the bonuses that a pet gets from the highest rank reached in each collection.
 void addCollections(PetBonusStats& bonuses, const Server& server, const Player& owner,
-                    const pugi::xml_node& definition) {
+                    const pugi::xml_node& pet) {
   for (const pugi::xml_node& collection :
        server.data.root("PetCollectionBook.xml").child("collections")) {
     pugi::xml_node reached;
@@ -107,7 +107,7 @@ void addCollections(PetBonusStats& bonuses, const Server& server, const Player& 
       reached = rank;
     }
     for (const pugi::xml_node& bonus : reached.children("bonus"))
-      if (passes(definition, bonus)) bonuses.addBonuses(bonus);
+      if (passes(pet, bonus)) bonuses.addBonuses(bonus);
   }
 }
 
@@ -130,6 +130,7 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
     const double fromLevels = double(own.getStatGain(stat)) * levelsGained;
     const double base = own.getStatBase(stat) + fromLevels + grown.getStatGain(stat);
+    // The fixed bonuses of equipment aren't multiplied.
     const double factor = 1 + (grown.getStatPerc(stat) + worn.getStatPerc(stat));
     const double fixedBonus = worn.getStatGain(stat) + pet.at(PET_BONUS_KEYS[stat]).get<int>();
     stats[stat] = toInt(base * factor + fixedBonus);

@@ -19,6 +19,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr int SLOTS = EquipmentRef::typeSize;
+constexpr int EMPTY_SLOT = 0;
 constexpr int NO_PIECE = -1;  // the id that clients send to remove a piece of equipment
 
 Json& petOf(Player& player, int uid) {
@@ -166,7 +167,7 @@ void takeOff(Session& session, Json& slot) {
     const pugi::xml_node definition = findEquipment(session.server, piece->at(EQUIPMENT_ID));
     payGold(player, gradeOf(session.server, definition).attribute("unbindCostGold").as_int());
   }
-  slot = 0;
+  slot = EMPTY_SLOT;
 }
 
 // Puts a piece of equipment into a slot. The piece that was there before is destroyed.
@@ -184,7 +185,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
   const int slot = request.getInteger(EQUIPMENT_SLOT), uid = request.getInteger(EQUIPMENT_UID);
   if (slot < 0 || slot >= SLOTS) throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   Json& worn = pet.at(PET_EQUIPMENT_UIDS);
-  while (worn.size() < SLOTS) worn.push_back(0);
+  while (worn.size() < SLOTS) worn.push_back(EMPTY_SLOT);
 
   if (uid == NO_PIECE) {
     takeOff(session, worn[slot]);

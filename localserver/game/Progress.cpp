@@ -94,7 +94,8 @@ bool meetsConditions(const pugi::xml_node& record, const Deed& deed) {
     const int wanted = record.attribute(name).as_int();
     return wanted == 0 || wanted == value;
   };
-  // Without a bundle id, only bundles that can contain a pet count.
+  // Without a bundle id, the record is about summoning pets, so the bundle must be able to contain
+  // one.
   const bool needsSummon = deed.kind == Deed::BUY_BUNDLE && !record.attribute("bundleID").as_int();
   if (needsSummon && !deed.summon) return false;
   return matches("zoneID", deed.zone) && matches("nodeID", deed.node) &&
@@ -173,16 +174,18 @@ int countKindsOfPets(const Player& player) {
 
 // Gives the rewards of every rank that the progress has reached. The ranks are sorted in the data
 // file. If the rewards of one are misspelt, it and all higher ranks wait until they are corrected.
-void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
+void payRanks(const Server& server, Player& player, Json& achievement,
+              const pugi::xml_node& ranks) {
   for (const pugi::xml_node& rank : ranks.children("rank")) {
     const int id = rank.attribute("id").as_int();
-    if (id <= earned.at(ACHIEVEMENT_RANK)) continue;
-    const bool isReached = earned.at(ACHIEVEMENT_PROGRESS) >= rank.attribute("amtNeeded").as_int();
+    if (id <= achievement.at(ACHIEVEMENT_RANK)) continue;
+    const bool isReached =
+        achievement.at(ACHIEVEMENT_PROGRESS) >= rank.attribute("amtNeeded").as_int();
     if (!isReached || !isReadable(rank)) return;
 
-    earned[ACHIEVEMENT_RANK] = id;
+    achievement[ACHIEVEMENT_RANK] = id;
     Json message = withTotals(player, giveRewards(server, player, rank.child("rewards")));
-    message.update(earned);
+    message.update(achievement);
     push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, message);
   }
 }

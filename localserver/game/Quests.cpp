@@ -248,7 +248,7 @@ struct TaskCount {
   int finished = 0, unfinished = 0;
 };
 
-// Counts the player's daily tasks, except the one with the id `excluded`.
+// Counts the player's daily tasks, except the active one with the id `excluded`.
 TaskCount countTasks(const Server& server, const Player& player, int excluded) {
   TaskCount count;
   for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE))
@@ -256,7 +256,10 @@ TaskCount countTasks(const Server& server, const Player& player, int excluded) {
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
     const int id = active.at(JOB_ID);
     if (!isDaily(server, id) || id == excluded) continue;
-    ++(isFinished(server, active) ? count.finished : count.unfinished);
+    if (isFinished(server, active))
+      ++count.finished;
+    else
+      ++count.unfinished;
   }
   return count;
 }

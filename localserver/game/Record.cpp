@@ -51,6 +51,7 @@ static void bringUpToDate(Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
   handOutJobs(server, player);
+  // If the clock was ahead at the last reset of a zone, don't let the player wait for years.
   for (Json& zone : player.state().at(CHARACTER_ZONES))
     if (isFarAhead(zone.at(ZONE_RESET_STAMP))) zone[ZONE_RESET_STAMP] = 0;
   // Count any deeds that are left from an interrupted battle.

@@ -68,7 +68,7 @@ struct Gear {
 // to the resident's `equipment`.
 void dress(const Server& server, Json& pet, Json& equipment, const Gear& gear) {
   const auto subtypes = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
-  Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
+  Json worn = Json::array();
   for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
     const auto fits = [&](const pugi::xml_node& piece) {
       return EquipmentRef::getType(piece.attribute("type").value()) == slot &&
@@ -88,6 +88,7 @@ void dress(const Server& server, Json& pet, Json& equipment, const Gear& gear) {
                          {EQUIPMENT_QUALITY, XMLReader::integer(piece, "maxQuality", 100)},
                          {EQUIPMENT_GEMS, gemsFor(server, piece, gear.gemGrade)}});
   }
+  pet[PET_EQUIPMENT_UIDS] = worn;
 }
 
 // Returns the veteran's zones, as far as a resident whose pets have this level has completed them.

@@ -33,12 +33,13 @@ Json giveDaily(Session& session) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
   const int month = std::stoi(now.substr(5, 2)), dayOfMonth = std::stoi(now.substr(8, 2));
-  const int dayOfWeek = state.at(CHARACTER_DAILY).get<int>() + 1;
-  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && dayOfWeek <= WEEK;
+  // In the first week, this counts the days on which the player has claimed a reward.
+  const int dayOfFirstWeek = state.at(CHARACTER_DAILY).get<int>() + 1;
+  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && dayOfFirstWeek <= WEEK;
 
   const pugi::xml_node book = session.server.data.root("DailyBook.xml");
   const pugi::xml_node list = isFirstWeek ? book.child("week") : rewardsOfMonth(book, month);
-  const int day = isFirstWeek ? dayOfWeek : dayOfMonth;
+  const int day = isFirstWeek ? dayOfFirstWeek : dayOfMonth;
   const pugi::xml_node items = withNumber(list, "day", day).child("items");
   const Json given = giveRewards(session.server, *session.player, items);
   // If an item isn't in the data files, reject the claim in the first week, because the player can

@@ -200,7 +200,7 @@ void givePets(const Server& server, Player& player, Item pet, Json& given) {
     --pet.count;
     if (pet.count < 1) return;
   }
-  // A pet that turns into badges counts, too.
+  // give() has reported the first pet. Those that turn into badges count, too.
   reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});
   const int badges = gradeOf(server, findPet(server, pet.id)).attribute("shards").as_int();
   given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
@@ -319,6 +319,7 @@ bool canDeliver(const Server& server, const Player& player, const Offer& offer) 
   const auto isAvailable = [&](const pugi::xml_node& entry) {
     return canGive(server, player, offer, Item(entry));
   };
+  // If the contents are drawn, giveContents() draws only from the items that are available.
   const bool someAreDrawn = drawsOf(offer) > 0;
   if (someAreDrawn) return std::ranges::any_of(entries, isAvailable);
   return !entries.empty() && std::ranges::all_of(entries, isAvailable);
@@ -381,7 +382,7 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 
   Json reply = withTotals(player, items);
   if (offer.isPack())
-    reply.update(closePack(player, offer));
+    reply.update(closePack(player, offer));  // the count of a pack is always 1
   else
     reply.update(closePurchase(player, offer, count));
 
