@@ -13,8 +13,10 @@ using testing::AllOf, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 
 // Simulates running out of file descriptors. A real limit would also stop the sanitizers.
 static thread_local bool outOfFiles = false;
+static thread_local int failedAccepts = 0;
 extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
   if (!outOfFiles) return static_cast<int>(syscall(SYS_accept, socket, address, length));
+  ++failedAccepts;
   errno = EMFILE;
   return -1;
 }
@@ -95,12 +97,14 @@ TEST_F(Storage, FailedChangeIsUndoneInMemoryAndOnDisk) {
     throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
   });
 
-  for (const char* place : {"in memory", "on disk"}) {
+  const auto expectStateBeforeFailure = [&](const char* place) {
     EXPECT_EQ(namesOfThings(), std::vector<std::string>{"kept"}) << place;
     EXPECT_EQ(gold(NEWCOMER), 7) << place;
     EXPECT_EQ(gold(STAFF), 7) << place;
-    restart();
-  }
+  };
+  expectStateBeforeFailure("in memory");
+  restart();
+  expectStateBeforeFailure("on disk");
 }
 
 TEST_F(Storage, IdsOfErasedRecordsAreNotReusedAfterRestart) {
@@ -195,8 +199,9 @@ TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
   };
 
   const int ownPet = 2, missingPet = 36;
-  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, ownPet}}}), 0);
-  EXPECT_NE(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, missingPet}}}), 0);
+  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {ownPet}}}), 0);
+  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {missingPet}}}),
+            ErrorCode::INVALID_PET);
   EXPECT_EQ(errorFor(AdminDALC::CLEAR_XMLS, Json::object()), ErrorCode::INCORRECT_PASSWORD);
 }
 
@@ -205,10 +210,9 @@ TEST_F(Storage, ServerWaitsWhileThereAreNoFileDescriptors) {
   caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
 
   outOfFiles = true;
-  int handlers = 0;
-  while (handlers < 100 && Network::context().poll_one()) ++handlers;
+  for (int i = 0; i < 100; ++i) Network::context().poll_one();
   outOfFiles = false;
-  EXPECT_LT(handlers, 100) << "the server must not try again at once";
+  EXPECT_EQ(failedAccepts, 1) << "the server must not try again at once";
   EXPECT_THAT(server->sessions, IsEmpty());
 
   Loop::step(1000);
@@ -227,6 +231,8 @@ struct DamagedRecord : Storage {
     query("UPDATE states SET state = " + expression + " WHERE id = 2");
   }
   void repair() { query("REPLACE INTO states SELECT * FROM whole"); }
+  // Returns the veteran's state as it is in the file.
+  static std::string storedState() { return query("SELECT state FROM states WHERE id = 2"); }
 
   static constexpr const char* NOT_JSON = "'x' || substr(state, 2)";  // changes the first byte
 };
@@ -258,7 +264,7 @@ TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
 // still change it, for example by removing the veteran from their guild.
 TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
   damage(NOT_JSON);
-  const std::string damaged = query("SELECT state FROM states WHERE id = 2");
+  const std::string damaged = storedState();
   restart();
 
   server->change([&] {
@@ -267,7 +273,7 @@ TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
   });
 
   server = nullptr;
-  EXPECT_EQ(query("SELECT state FROM states WHERE id = 2"), damaged);
+  EXPECT_EQ(storedState(), damaged);
   repair();
   restart();
   EXPECT_EQ(gold(VETERAN), 5'000'000) << "the repaired record has the gold from before the damage";
@@ -329,7 +335,7 @@ TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
   restart();
-  logIn("veteran");
+  logIn("veteran");  // the accounts are still there
 }
 
 TEST_F(Storage, IsAccessibleOnlyToOwner) {

@@ -17,19 +17,19 @@ using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not,
     testing::Test;
 namespace fs = std::filesystem;
 
-static std::atomic<int> lookUps, answers;
+static std::atomic<int> pendingLookUps, lookUpsOfTestHosts;
 static std::atomic<bool> lookUpMayEnd;
 
-// Simulates a name server that never answers for names ending in ".invalid".
+// Simulates a name server that never lookUpsOfTestHosts for names ending in ".invalid".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
-  if (name && std::string_view(name).ends_with(".test")) ++answers;
+  if (name && std::string_view(name).ends_with(".test")) ++lookUpsOfTestHosts;
   if (!name || !std::string_view(name).ends_with(".invalid"))
     return lookUp(name, service, hints, found);
-  ++lookUps;
+  ++pendingLookUps;
   for (int i = 0; i < 3000 && !lookUpMayEnd; ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  --lookUps;
+  --pendingLookUps;
   return EAI_FAIL;
 }
 
@@ -245,7 +245,7 @@ TEST_F(WebTest, UrgentAndNewerDownloadsComeFirst) {
                            [&arrived, name](const WebReply&) { arrived += name; });
   };
 
-  const auto a = request('a'), b = request('b'), c = request('c');
+  const auto a = request('a'), b = request('b'), c = request('c');  // at the same time
   Loop::step(10);
   const auto newer = request('n');
   Loop::step(10);
@@ -253,7 +253,7 @@ TEST_F(WebTest, UrgentAndNewerDownloadsComeFirst) {
   slow[0]->cancel();  // makes room for one request at a time
 
   EXPECT_TRUE(until([&] { return arrived.size() == 4; }));
-  EXPECT_EQ(arrived, "bnac");
+  EXPECT_EQ(arrived, "bnac") << "the urgent one, the newest one, and the others in their order";
 }
 
 // At one frame per second, the loop usually sleeps for most of a second. During a download, it must
@@ -273,7 +273,7 @@ TEST_F(WebTest, DownloadsDoNotWaitForNextFrame) {
 // HTTP/2 would use a single connection, in which urgent downloads wait behind the others. A secure
 // connection begins with a list of the protocols that the client accepts. Each name follows a byte
 // with its length.
-TEST_F(WebTest, DownloadsDoNotShareConnection) {
+TEST_F(WebTest, SecureConnectionsDoNotOfferHttp2) {
   asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   asio::ip::tcp::socket peer(Network::context());
   std::string greeting(4096, ' ');
@@ -316,7 +316,7 @@ struct OpenConnections : WebTest {
 // After a change of network, old connections no longer work, and host names may have new addresses.
 TEST_F(OpenConnections, AreNotReusedAfterChangeOfNetwork) {
   const std::string before = askForPort();
-  const int lookUpsBefore = answers;
+  const int lookUpsBefore = lookUpsOfTestHosts;
   // Connections are forgotten by their age, which is measured in whole seconds.
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));
 
@@ -324,7 +324,7 @@ TEST_F(OpenConnections, AreNotReusedAfterChangeOfNetwork) {
 
   const std::string after = askForPort();
   EXPECT_NE(after, before);
-  EXPECT_GT(answers, lookUpsBefore);
+  EXPECT_GT(lookUpsOfTestHosts, lookUpsBefore);
   EXPECT_EQ(askForPort(), after) << "new connections can be reused";
 }
 
@@ -332,13 +332,18 @@ TEST_F(OpenConnections, AreCheckedAfter45SecondsOfSilence) {
   askForPort();
 
   EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
+
+  askForPort();  // the last request of this connection, so that the server can stop at once
 }
 
 // The name "far.localhost" leads to this machine, but the game treats it like any other host.
 TEST_F(WebTest, FilesFromOtherMachinesAreCompressed) {
   double loaded = 0, expected = 0;
   const auto load = [&](const std::string& host) {
-    const auto onProgress = [&](double bytes, double total) { loaded = bytes, expected = total; };
+    const auto onProgress = [&](double bytes, double total) {
+      loaded = bytes;
+      expected = total;
+    };
     WebRequest::get("http://" + host + ":" + std::to_string(port) + "/large", nullptr, keep(),
                     {.progress = onProgress});
     EXPECT_EQ(answer().body.size(), LARGE);
@@ -572,10 +577,12 @@ TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
   httplib::Client client("127.0.0.1", host.port());
   const auto changed = fs::file_time_type::clock::now();
   std::set<std::string> pictures;
+  int width = 0;
   for (const std::string path : {"/pet.png", "//pet.png", "/./pet.png"}) {
     // Change the drawing but not its date. The host must still return the existing picture.
+    ++width;
     write(drawing, "<svg xmlns='http://www.w3.org/2000/svg' height='1' width='" +
-                       std::to_string(path.size()) + "'/>");
+                       std::to_string(width) + "'/>");
     fs::last_write_time(drawing, changed);
     const auto reply = client.Get(path);
     ASSERT_TRUE(reply && reply->status == 200) << path;
@@ -644,6 +651,7 @@ TEST_F(SlowClients, GetAnswer) {
   asio::ip::tcp::socket slow = connect();
   std::this_thread::sleep_for(std::chrono::milliseconds(1500));
 
+  // connect() has already sent "GET /".
   asio::write(slow, asio::buffer(std::string("a.txt HTTP/1.1\r\n\r\n")));
 
   std::string response;
@@ -685,16 +693,16 @@ TEST_F(WebTest, SecureRequestNeedsEncryptionForOtherMachines) {
   EXPECT_THAT(reports, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
 }
 
-// The name server in this test answers only when `lookUpMayEnd` is true.
+// The name server in this test lookUpsOfTestHosts only when `lookUpMayEnd` is true.
 TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
   const WithVariable noProxy("no_proxy", "*");  // a proxy would look up the name itself
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
-  ASSERT_TRUE(until([] { return lookUps > 0; }));
+  ASSERT_TRUE(until([] { return pendingLookUps > 0; }));
 
   request->cancel();
   request = nullptr;
-  EXPECT_GT(lookUps, 0) << "the name is still being looked up";
+  EXPECT_GT(pendingLookUps, 0) << "the name is still being looked up";
 
   lookUpMayEnd = true;
-  EXPECT_TRUE(until([] { return lookUps == 0; }));
+  EXPECT_TRUE(until([] { return pendingLookUps == 0; }));
 }
