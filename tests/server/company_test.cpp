@@ -70,6 +70,7 @@ TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
   EXPECT_TRUE(until([&] { return allHaveAnswers(4); }));
 }
 
+// The server closes the oldest connections when more than 100 haven't logged in.
 TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
 
@@ -111,13 +112,12 @@ TEST(LogDeathTest, LimitsSizeOfOutput) {
 // An evening with friends. The command "open PASSWORD" lets other machines connect, and replaces
 // the password of the starting accounts, which everybody knows.
 
-TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
-  constexpr uid_t ROOT = 0, NOBODY = 65534;
-  if (geteuid() != ROOT) GTEST_SKIP() << "only root can act as another user";
+struct Strangers : SharedServer {
+  static constexpr uid_t ROOT = 0, NOBODY = 65534;
 
   // Connects from this address as this user. Returns the error that ends the connection, or none if
   // the server sends its greeting.
-  const auto connect = [&](uid_t user, const char* address) {
+  asio::error_code connect(uid_t user, const char* address) const {
     // The system remembers which user has opened a socket, whoever connects it afterwards.
     asio::ip::tcp::socket stranger(Network::context());
     EXPECT_EQ(seteuid(user), 0);
@@ -129,16 +129,23 @@ TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
 
     asio::error_code error;
     char greeting[4];
-    EXPECT_TRUE(until([&] {
+    const auto hasAnswer = [&] {
       stranger.read_some(asio::buffer(greeting), error);
       return error != asio::error::would_block;
-    }));
+    };
+    EXPECT_TRUE(until(hasAnswer));
     return error;
-  };
+  }
+};
+
+TEST_F(Strangers, AreRejectedUntilServerIsOpened) {
+  if (geteuid() != ROOT) GTEST_SKIP() << "only root can act as another user";
 
   EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error::eof);
   EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error::eof);
+
   tellServer("open n3w");
+
   EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error_code());
   EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error_code());
 }

@@ -58,7 +58,7 @@ struct DamagedDatabase : WithDatabase {
   }
 
   // Checks that players can still log in and residents can still act, now and on later days.
-  void playOn() {
+  void expectNormalPlay() {
     std::vector<std::string> failures;
     catchFlaws([&](const std::string& flaw) {
       if (flaw.starts_with("the server failed")) failures.push_back(flaw);
@@ -98,7 +98,7 @@ TEST_F(EarlierVersion, MissingValuesAreAdded) {
   tellServer("guild newcomer none");
   enterGauntlet("veteran");
   ask("newcomer", CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
-  playOn();
+  expectNormalPlay();
 }
 
 // The database contains an event of type 99, which no longer exists, and a deed that was saved with
@@ -112,7 +112,7 @@ TEST_F(EarlierVersion, OldEventsAndDeedsDoNoHarm) {
       UPDATE states SET checksum = NULL,
           state = json_set(state, '$._deeds', json('[{"kind": 12}]')))");
 
-  playOn();
+  expectNormalPlay();
 }
 
 // The parameter says which record of each shelf is damaged. The damaged records are still valid
@@ -135,7 +135,7 @@ TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
 
   EXPECT_THAT(messages, HasSubstr("of \"guilds\" is damaged"));
   EXPECT_THAT(messages, HasSubstr("player 3 (staff@local.test) is damaged"));
-  playOn();
+  expectNormalPlay();
 }
 
 INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
@@ -150,7 +150,7 @@ TEST_F(DamagedDatabase, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
   EXPECT_THAT(messages, HasSubstr("player 5 "));
   const auto state = [&](int) { return account("newcomer").saved(); };
   EXPECT_EQ(server->accounts.createWithoutLogin(state).id, wrongId + 1);
-  playOn();
+  expectNormalPlay();
 }
 
 // The first versions kept everything that doesn't belong to a single player in the row with the id
@@ -158,7 +158,7 @@ TEST_F(DamagedDatabase, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
 TEST_F(DamagedDatabase, PlayerWithIdOfOldSharedRecordsAffectsOnlyThatPlayer) {
   EXPECT_THAT(change("UPDATE states SET id = 0 WHERE id = 5"), HasSubstr("player 5 "));
 
-  playOn();
+  expectNormalPlay();
 }
 
 TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {
@@ -167,7 +167,7 @@ TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {
   EXPECT_THAT(messages, HasSubstr("log-in staff@local.test is damaged"));
   EXPECT_EQ(errorOf(make<Client>(*server)->logIn("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  playOn();
+  expectNormalPlay();
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ TEST_F(Duel, LogInDuringBattleIncludesItsRewards) {
 TEST_F(Duel, FailedLogInCanBeRepeated) {
   veteransGame->leave();
   const auto client = make<Client>(*server);
-  nextFailure = "entered";  // happens when the player is already logged in
+  nextFailure = "entered";  // a hook that runs once the player is logged in
 
   EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
 
@@ -109,9 +109,9 @@ TEST_F(Duel, InvalidMoveDoesNotCostOpponentTheVictory) {
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
 
-// A battle in which something happens that makes the server fail at some place.
+// An event during a battle, and the place where the server fails because of it.
 struct Failure {
-  std::string cause, place;
+  std::string event, place;
 };
 struct BrokenDuel : Duel, testing::WithParamInterface<Failure> {
   void cause(const std::string& event) {
@@ -133,7 +133,7 @@ TEST_P(BrokenDuel, PaysNobodyAndDisconnectsBothPlayers) {
   nextFailure = GetParam().place;
 
   start();
-  cause(GetParam().cause);
+  cause(GetParam().event);
 
   ASSERT_EQ(nextFailure, "") << "the server hasn't failed";
   EXPECT_TRUE(until([&] { return veteransGame->closed && staffsGame->closed; }));

@@ -113,7 +113,7 @@ struct RenamedPlayer : Newcomer {
   }
 };
 
-TEST_F(RenamedPlayer, PaysMoreForNextName) {
+TEST_F(RenamedPlayer, CannotBuyNextNameForFirstPrice) {
   EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
   EXPECT_EQ(amount(CHARACTER_CREDITS), LATER_PRICE - 1);
 
@@ -177,7 +177,8 @@ TEST_F(ProfileOfOther, CanBeFoundByPlayerId) {
 
   EXPECT_EQ(found.getInteger(CHARACTER_ID), veteran);
   EXPECT_EQ(client->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, 99}}),
-            ErrorCode::PLAYER_DOESNT_EXIST);
+            ErrorCode::PLAYER_DOESNT_EXIST)
+      << "nobody has this id";
 }
 
 // Rewards
@@ -245,7 +246,7 @@ TEST_F(Veteran, ReachedStarLevelsPayOnce) {
   EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 }
 
-// If the staff has misspelt a reward, players can claim it once the data are repaired.
+// Players can claim a level that has no rewards. If its rewards are misspelt, they have to wait.
 TEST_F(Veteran, MisspeltStarRewardCannotBeClaimed) {
   set(STAR_LAST_LEVEL_CLAIMED, 5);
 
@@ -373,7 +374,8 @@ TEST_F(Newcomer, ReceivesAnotherPetIfTheyHaveTheGift) {
       << "the first pet that they don't have";
 }
 
-// During the tutorial, the veteran would receive the pet that is missing here.
+// The veteran has the pet that the tutorial gives away. During the tutorial, they would receive the
+// missing one instead.
 TEST_F(Veteran, ReceivesNoPetAfterTutorial) {
   constexpr int MISSING_PET = 20;
   Json pets = player.state().at(CHARACTER_PETS);
@@ -400,20 +402,21 @@ TEST_F(Veteran, PetsAcceptExperienceUpToTheirHighestLevel) {
     const Json pet = {{PET_UID, uid}, {PET_EXP, experience}};
     return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, {pet}}});
   };
-  constexpr int MOST = 1700;  // the experience for level 10, which the pet's fusion allows
+  // The experience that these levels require. The pet's fusion allows no more than level 10.
+  constexpr int LEVEL_8 = 986, LEVEL_9 = 1308, LEVEL_10 = 1700;
   pet(4)[PET_LEVEL] = 8;
-  pet(4)[PET_EXP] = 986;
+  pet(4)[PET_EXP] = LEVEL_8;
   set(CHARACTER_EXP, 5000);
 
-  EXPECT_EQ(feed(4, 322), 0);
-  EXPECT_EQ(pet(4).at(PET_EXP), 986 + 322);
+  EXPECT_EQ(feed(4, LEVEL_9 - LEVEL_8), 0);
+  EXPECT_EQ(pet(4).at(PET_EXP), LEVEL_9);
   EXPECT_EQ(pet(4).at(PET_LEVEL), 9);
-  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - 322);
+  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (LEVEL_9 - LEVEL_8));
 
   EXPECT_EQ(feed(4, 4000), 0);
-  EXPECT_EQ(pet(4).at(PET_EXP), MOST);
+  EXPECT_EQ(pet(4).at(PET_EXP), LEVEL_10);
   EXPECT_EQ(pet(4).at(PET_LEVEL), 10);
-  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (MOST - 986)) << "the player keeps the rest";
+  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (LEVEL_10 - LEVEL_8)) << "the player keeps the rest";
   EXPECT_EQ(player.state()[PET_COLLECTION][PET_LEVELS][4], 10);
 }
 
@@ -502,7 +505,7 @@ TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
   EXPECT_EQ(summon(NEW_PET), ErrorCode::PET_OWNED);
 }
 
-TEST_F(Veteran, TeamsAcceptOnlyOwnPets) {
+TEST_F(Veteran, TeamsHaveFourPlacesForDifferentOwnPets) {
   const auto save = [&](int team, const std::vector<int>& pets) {
     return client->errorFor(CharacterDALC::SET_TEAM_PETS, {{TEAM_ID, team}, {TEAM_PET_UIDS, pets}});
   };
@@ -525,6 +528,7 @@ TEST_F(Veteran, TeamsAcceptOnlyOwnPets) {
 
 struct Wardrobe : Veteran {
   static constexpr int REMOVE = -1;
+  static constexpr int REMOVAL_GOLD = 500;  // the "unbindCostGold" of this equipment's grade
 
   Wardrobe() { server->data.put("RarityBook.xml", grades); }
 
@@ -550,7 +554,7 @@ TEST_F(Wardrobe, EquipmentIsRemovedIntactForGold) {
   EXPECT_EQ(wear(1, 0, REMOVE), 0);
 
   EXPECT_TRUE(owns(126));
-  EXPECT_EQ(amount(CHARACTER_GOLD), gold - 500);
+  EXPECT_EQ(amount(CHARACTER_GOLD), gold - REMOVAL_GOLD);
 }
 
 TEST_F(Wardrobe, EquipmentMissingFromDataIsNotDestroyed) {
@@ -574,19 +578,20 @@ TEST_F(Wardrobe, NewEquipmentCanBeUpgraded) {
   const Json target = give(*server, player, Item(EQUIPMENT, 3, 1));
   const Json sacrifice = give(*server, player, Item(EQUIPMENT, 3, 1));
   server->accounts.save();
-  ASSERT_EQ(target.at(EQUIPMENT_QUALITY), 80);
+  const int before = target.at(EQUIPMENT_QUALITY);
 
   const ServerObject reply = client->ask(
       EquipmentDALC::UPGRADE_QUALITY,
       {{EQUIPMENT_UID, target.at(EQUIPMENT_UID)}, {EQUIPMENT_UIDS, {sacrifice.at(EQUIPMENT_UID)}}});
 
-  EXPECT_GT(reply.getInteger(EQUIPMENT_QUALITY), 80);
+  EXPECT_GT(reply.getInteger(EQUIPMENT_QUALITY), before);
   EXPECT_FALSE(owns(sacrifice.at(EQUIPMENT_UID)));
 }
 
 // Logins
 
-// A user of the phone, who also has a user on the website.
+// Somebody who plays on the phone and on the website. Requests to link both name them completely,
+// so it doesn't matter who is logged in.
 struct PlatformUsers : WithServer {
   struct User {
     int platform;

@@ -148,7 +148,8 @@ TEST_F(Quests, CountFusionAndTraining) {
   constexpr int FUSE = 1, TRAIN = 2, FUSE_OR_TRAIN_ACHIEVEMENT = 6;
   startJobs(R"(<jobs>
       <job id="1" objective="fusion" count="9"/><job id="2" objective="train" count="9"/></jobs>)");
-  // Give the player everything that improving their first pet costs.
+  // Give the player everything that improving their first pet costs. The data file lists these
+  // items like rewards.
   receive({CURRENCY, GOLD, 900'000});
   receive({SHARD, 1, 500});
   server->change([&] {
@@ -337,12 +338,12 @@ TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
   const int badges = gradeOf(*server, findPet(*server, NEW_PET)).attribute("shards").as_int();
   const int before = progressOfAchievement(PETS_ACHIEVEMENT);
 
-  const Json given = reward(R"(<item type="pet" id="3" qty="3"/>)");
+  const Json given = reward(R"(<item type="pet" id="3" qty="5"/>)");
 
   ASSERT_THAT(given, SizeIs(2));
   EXPECT_EQ(given[0].at(PET_ID), NEW_PET);
-  EXPECT_EQ(given[1], Item(SHARD, NEW_PET, 2 * badges).toJson());
-  EXPECT_EQ(progressOfAchievement(PETS_ACHIEVEMENT), before + 3) << "duplicates count, too";
+  EXPECT_EQ(given[1], Item(SHARD, NEW_PET, 4 * badges).toJson());
+  EXPECT_EQ(progressOfAchievement(PETS_ACHIEVEMENT), before + 5) << "duplicates count, too";
 }
 
 // Mistakes in an uploaded data file must not cost players their rewards.
@@ -396,7 +397,8 @@ TEST_F(FaultyRewards, OfFirstWeekCanBeCollectedLater) {
   expectDelay(CharacterDALC::DAILY_REWARD);
 }
 
-// The reward for a day of the month expires at midnight, so players get what the server can read.
+// It is January 31. The reward for a day of the month expires at midnight, so players get what the
+// server can read.
 TEST_F(FaultyRewards, OfDayInMonthAreGivenWithoutMisspeltItem) {
   server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });  // after the first week
   server->data.put("DailyBook.xml", R"(<x><month month="Jan"><reward day="31"><items>
@@ -408,7 +410,8 @@ TEST_F(FaultyRewards, OfDayInMonthAreGivenWithoutMisspeltItem) {
   EXPECT_EQ(gold(), before + 5);
 }
 
-// This quest pays by itself as soon as it is complete.
+// This quest usually pays by itself as soon as it is complete. If it can't, the player has to
+// collect the reward.
 TEST_F(FaultyRewards, OfAutomaticQuestWaitUntilMisspeltItemIsCorrected) {
   const auto questWith = [](const std::string& type) {
     return "<jobs><job id='1' objective='equip' count='1' paidAtOnce='true'><rewards><item type='" +
@@ -461,6 +464,7 @@ struct DailyTasks : Quests {
   }
 
   static constexpr int EQUIP = 101, TRAIN = 102, COMPLETE_ALL = 1000;
+  static constexpr int EQUIP_REWARD = 30;  // in gold
 };
 
 TEST_F(DailyTasks, CompletingAllCountsCollectedAndUncollectedTasks) {
@@ -493,12 +497,12 @@ TEST_F(DailyTasks, RestartAtMidnightAndPayUncollectedRewards) {
 
   tellServer("clock 2027-01-31 23:59:55");
   Loop::step(4000);
-  EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), IsEmpty());
+  EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), IsEmpty()) << "it isn't midnight yet";
   Loop::step(9000);
 
   EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), SizeIs(1));
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0), Pair(COMPLETE_ALL, 0)));
-  EXPECT_EQ(gold(), before + 30);
+  EXPECT_EQ(gold(), before + EQUIP_REWARD);
 }
 
 // The rewards of finished tasks are paid when the player returns on the next day. Here the data
@@ -547,13 +551,14 @@ TEST_F(Quests, EachRankOfAchievementPaysOnce) {
 }
 
 TEST_F(Quests, AchievementsCountPetsByKindAndItemsByNumber) {
-  constexpr int KINDS_OF_PETS = 2, ITEMS = 5, PET_WITHOUT_OWNER = 9;
+  constexpr int PET_ACHIEVEMENT = 2, ITEM_ACHIEVEMENT = 5;
+  constexpr int NEW_PET = 9, SCROLL = 21;
 
-  receive({PET, PET_WITHOUT_OWNER, 1});
-  receive({MATERIAL, 21, 3});
+  receive({PET, NEW_PET, 1});
+  receive({MATERIAL, SCROLL, 3});
 
-  EXPECT_EQ(progressOfAchievement(KINDS_OF_PETS), player().state().at(CHARACTER_PETS).size());
-  EXPECT_EQ(progressOfAchievement(ITEMS), 3);
+  EXPECT_EQ(progressOfAchievement(PET_ACHIEVEMENT), player().state().at(CHARACTER_PETS).size());
+  EXPECT_EQ(progressOfAchievement(ITEM_ACHIEVEMENT), 3);
 }
 
 }  // namespace

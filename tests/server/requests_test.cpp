@@ -62,6 +62,7 @@ struct RequestsTest : Test {
 
 }  // namespace
 
+// The fixture notes when the loading window appears and disappears.
 TEST_F(RequestsTest, AnswerReachesListenersBeforeCaller) {
   XmlDALC::on(XmlDALC::GET_XMLS, screen, [] { heard.push_back("listener"); });
 
@@ -186,10 +187,10 @@ TEST_F(RequestsTest, AnswerIsAppliedEvenIfScreenHasClosed) {
 // The server ignores the first request, rejects the second one and answers the third one.
 TEST_F(RequestsTest, LostAnswerIsNotMistakenForAnother) {
   const auto request = [&](const std::string& name) {
-    ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name + " answered"); },
-        {.loading = false, .showError = false, .failed = [name] {
-           heard.push_back(name + " rejected");
-         }});
+    const auto onAnswer = [name] { heard.push_back(name + " answered"); };
+    const auto onRejection = [name] { heard.push_back(name + " rejected"); };
+    ask(XmlDALC::doGetXMLs(), screen, onAnswer,
+        {.loading = false, .showError = false, .failed = onRejection});
   };
   server->control("silence on");
   request("first");

@@ -217,17 +217,18 @@ struct Refills : ServerTest {
                      "</variables></data>");
   }
 
+  static constexpr int MAX_ENERGY = 10, MAX_TICKETS = 3;
   Player& player = account("newcomer");
 };
 
 TEST_F(Refills, EnergyGrowsByOnePointPerMinute) {
-  player.state()[CHARACTER_ENERGY] = 10;
+  player.state()[CHARACTER_ENERGY] = MAX_ENERGY;
   spend(*server, player, ENERGY, 4);
 
   Loop::skip(150'000);  // two and a half minutes
 
   const Json reply = refill(*server, player, ENERGY);
-  EXPECT_EQ(reply.at(CHARACTER_ENERGY), 10 - 4 + 2);
+  EXPECT_EQ(reply.at(CHARACTER_ENERGY), MAX_ENERGY - 4 + 2);
   // The last point came half a minute ago. Times in the past are negative.
   EXPECT_NEAR(reply.at(CHARACTER_ENERGY_MILLISECONDS).get<double>(), -30'000, 1);
 }
@@ -235,13 +236,14 @@ TEST_F(Refills, EnergyGrowsByOnePointPerMinute) {
 TEST_F(Refills, StopAtMaximum) {
   player.state()[CHARACTER_ENERGY] = 6;
   player.state()[CHARACTER_BOSS_TICKETS] = 1;
+  // The clock starts when the player first spends a point.
   spend(*server, player, ENERGY, 1);
   spend(*server, player, BOSS_TICKETS, 1);
 
   Loop::skip(1e9);
 
-  EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), 10);
-  EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), 3);
+  EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), MAX_ENERGY);
+  EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), MAX_TICKETS);
 }
 
 struct AccountsFile : ServerTest {

@@ -18,10 +18,11 @@ using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-// Ids of bundles.
+// Ids of bundles. Many tests replace the silver chest.
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, GUILD_STONES = 22, BASKET = 31,
               WINTER = 34, SUMMER = 35, GEMS_FOR_MONEY = 43;
-constexpr int ENERGY_CURRENCY = 5;  // the id of energy as a currency
+constexpr int STARTER_PACK = Offer::FIRST_PACK + 1;  // packs have their own ids in their data file
+constexpr int ENERGY_CURRENCY = 5;                   // the id of energy as a currency
 
 // The clock starts at TODAY. On EARLIER, the server recognises that its clock was ahead.
 constexpr const char *TODAY = "2026-12-10 12:00:00", *EARLIER = "2026-10-10 12:00:00";
@@ -83,7 +84,7 @@ TEST_F(Market, RejectedPurchaseChangesNothing) {
     int bundle, count, error;
   } cases[] = {{"no such bundle", 77, 1, ErrorCode::INVALID_BUNDLE},
                {"costs real money", GEMS_FOR_MONEY, 1, ErrorCode::INVALID_BUNDLE},
-               {"starter pack", Offer::FIRST_PACK + 1, 1, ErrorCode::INVALID_BUNDLE},
+               {"starter pack", STARTER_PACK, 1, ErrorCode::INVALID_BUNDLE},
                {"wrong season", SUMMER, 1, ErrorCode::INVALID_BUNDLE},
                {"for guild members", GUILD_STONES, 1, ErrorCode::INVALID_BUNDLE},
                {"nothing", SILVER_CHEST, 0, ErrorCode::BAD_CLIENT_DATA},
@@ -147,16 +148,17 @@ TEST_F(Market, NextVideoIsAvailableWhenClockIsSetBack) {
 
 TEST_F(Market, OnlyBagsBeyondFreeOnesCostGold) {
   set(CHARACTER_VIP_LEVEL, 4);  // two free bags a day
+  constexpr int PRICE = 5000;
   const int before = amount(GOLD);
 
   const ServerObject reply = buy(FREE_BAG, 5);
 
-  int received = 0;
+  int received = 0;  // gold that was in the bags
   for (const ServerObject& item : reply.getObjects(ITEM_LIST))
     if (item.getInteger(ITEM_TYPE) == CURRENCY && item.getInteger(ITEM_ID) == GOLD)
       received += item.getInteger(ITEM_QTY);
   EXPECT_THAT(reply.getObjects(ITEM_LIST), SizeIs(5));
-  EXPECT_EQ(amount(GOLD), before - (5 - 2) * 5000 + received);
+  EXPECT_EQ(amount(GOLD), before - (5 - 2) * PRICE + received);
   EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), amount(GOLD));
 }
 
@@ -272,13 +274,13 @@ TEST_F(GrabBags, CanBeDefinedAsBundles) {
   EXPECT_THAT(idsOf(buy(SILVER_CHEST).getObjects(ITEM_LIST)), ElementsAre(9));
 }
 
-TEST_F(Market, PetsAndEquipmentAreDeliveredOneByOne) {
+TEST_F(Market, EachEntryBringsOnePieceOfEquipmentOrPetWithItsSkin) {
   sell(R"(<item type="equipment" id="1" qty="5"/><item type="pet" id="21" skin="1"/>)");
 
   const std::vector<ServerObject> items = buy(SILVER_CHEST).getObjects(ITEM_LIST);
 
   ASSERT_THAT(items, SizeIs(2));
-  EXPECT_EQ(items[0].getInteger(ITEM_QTY), 1) << "equipment doesn't stack";
+  EXPECT_EQ(items[0].getInteger(ITEM_QTY), 1) << "the quantity counts only for items that stack";
   EXPECT_EQ(items[1].getInteger(PET_SKIN), 1);
 }
 
@@ -365,13 +367,14 @@ TEST_F(MoneyPurchases, DeliverEverythingOrAreRejected) {
 
 // The shop has two variants, one for players with even ids and one for all others.
 TEST_F(MoneyPurchases, StarterPackHasContentsOfPlayersVariant) {
-  const std::string even = "<item type='material' id='2'/>", odd = "<item type='material' id='1'/>";
+  const std::string even = "<item type='material' id='22'/>",
+                    odd = "<item type='material' id='21'/>";
 
-  offerPack("newcomer", even, odd);  // has the id 1
-  EXPECT_THAT(pay(PACK), ElementsAre(1));
+  offerPack("newcomer", even, odd);  // the player with the id 1
+  EXPECT_THAT(pay(PACK), ElementsAre(21));
 
-  offerPack("veteran", even, odd);  // has the id 2
-  EXPECT_THAT(pay(PACK), ElementsAre(2));
+  offerPack("veteran", even, odd);  // the player with the id 2
+  EXPECT_THAT(pay(PACK), ElementsAre(22));
 }
 
 TEST_F(MoneyPurchases, StarterPackIsSoldOnceButEveryReceiptIsRedeemed) {
@@ -395,8 +398,7 @@ TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
   constexpr int POINTS_OF_LEVEL_5 = 4850;
   client->logIn("newcomer@local.test");
   const auto canBuy = [&] {
-    return client->ask(BundleDALC::CAN_BUY, {{BUNDLE_ID, Offer::FIRST_PACK + 1}})
-        .getBoolean(BUNDLE_RESULT);
+    return client->ask(BundleDALC::CAN_BUY, {{BUNDLE_ID, STARTER_PACK}}).getBoolean(BUNDLE_RESULT);
   };
   EXPECT_FALSE(canBuy());
 
