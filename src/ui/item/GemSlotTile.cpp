@@ -14,6 +14,8 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
       piece_(piece) {
   name = "socket" + std::to_string(slot);
   loadAssets();
+  setClickable(false);
+  child("plus").setVisible(false);
 
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
   constexpr double fully = 1;
@@ -33,22 +35,23 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
 
   constexpr double pitch = 1.1;  // distance between sockets, relative to their size
   const double size = placeholder.height();
-  const bool playerOwnsPiece = piece->uid() > 0;
-  // Without a holder, the row only shows the gems.
-  const bool canChange = holder && playerOwnsPiece;
   const int slots = int(piece->equipmentRef()->slots().size());
+  const bool playerOwnsPiece = piece->uid() > 0;
 
   const auto row = make<Sprite>();
   for (int slot = 0; slot < slots; ++slot) {
     auto& tile = row->add(make<GemSlotTile>(slot, piece));
     Util::fitInto(tile, {slot * pitch * size, 0, size, size});
-    tile.setClickable(canChange);
-    tile.child("plus").setVisible(canChange && !tile.itemData());
-    if (canChange)
-      tile.on(DroskansEvent::GEM_SET, holder,
-              [holder] { holder->dispatch(DroskansEvent::GEM_SET); });
+    if (holder && playerOwnsPiece) tile.letPlayerChange(*holder);
   }
   Util::showIn(placeholder, row, Fit::none);
+}
+
+void GemSlotTile::letPlayerChange(Dispatcher& holder) {
+  setClickable();
+  const bool isEmpty = !itemData();
+  child("plus").setVisible(isEmpty);
+  on(DroskansEvent::GEM_SET, &holder, [&holder] { holder.dispatch(DroskansEvent::GEM_SET); });
 }
 
 void GemSlotTile::onClick() { chooseGem(*this, slot_, piece_); }

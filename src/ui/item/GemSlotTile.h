@@ -26,6 +26,8 @@ class GemSlotTile : public ItemTile {
   void onClick() override;
 
  private:
+  void letPlayerChange(Dispatcher& holder);
+
   const int slot_;
   const Ref<EquipmentData> piece_;
 };
