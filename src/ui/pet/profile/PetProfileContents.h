@@ -78,6 +78,7 @@ class PetProfileTrainingContent : public PetProfileContentBase {
   void update() override;
 
  private:
+  void showNextTier(const PetTrainingRef& next);
   void showRewards(const Ref<PetData>& trained);
   void showRequirements(const ItemList& items);
   void train();

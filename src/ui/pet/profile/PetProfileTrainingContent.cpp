@@ -42,6 +42,11 @@ Sprite& addLine(Sprite& lines, const std::string& text) {
   return *line;
 }
 
+std::string tierCaption(const PetData& pet) {
+  const int tier = pet.training() + 1;  // tiers are stored from 0, but shown from 1
+  return "TIER: " + decimal(tier);
+}
+
 }  // namespace
 
 PetProfileTrainingContent::PetProfileTrainingContent(PetWindow& window)
@@ -56,21 +61,25 @@ void PetProfileTrainingContent::update() {
   nextTier_.setVisible(next != nullptr);
   maxTraining_.setVisible(!next);
 
+  // After a training, the portrait stays the same until the animation reveals the new look.
   const auto portrait = make<PetPortrait>(pet_, PetPortraitOptions{.followUpdates = false});
-  if (!next) {
+  if (next) {
+    Util::showIn(nextTier_.child("placeholderCurrentHero"), portrait);
+    showNextTier(*next);
+  } else {
     Util::showIn(maxTraining_.child("placeholderMasterHero"), portrait);
-    return;
   }
+}
 
+void PetProfileTrainingContent::showNextTier(const PetTrainingRef& next) {
   const Ref<PetData> trained = pet_->copy();
   trained->setTraining(pet_->training() + 1);
-  nextTier_.child<TextField>("currentTierTxt").setText("TIER: " + decimal(pet_->training() + 1));
-  nextTier_.child<TextField>("nextTierTxt").setText("TIER: " + decimal(trained->training() + 1));
-  Util::showIn(nextTier_.child("placeholderCurrentHero"), portrait);
   Util::showIn(nextTier_.child("placeholderTrainedHero"), make<PetPortrait>(trained));
+  nextTier_.child<TextField>("currentTierTxt").setText(tierCaption(*pet_));
+  nextTier_.child<TextField>("nextTierTxt").setText(tierCaption(*trained));
 
   showRewards(trained);
-  showRequirements(next->getRequiredItems());
+  showRequirements(next.getRequiredItems());
   offerStep(nextTier_.child<StateButton>("trainBtn"), PetUpgrades::trainingGold(*pet_),
             PetUpgrades::lackForTraining(player(), *pet_));
 }
