@@ -26,8 +26,8 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
-  // If the name was accepted but the tutorial didn't continue, end the session, so that the player
-  // logs in again.
+  // The tutorial closes this window once the server has accepted a name. If the window is still
+  // open, the tutorial is stuck, but continues after a new login.
   if (nameAccepted_) return ServerPlugin::timeOut();
 
   const std::string name = value("nameTxt");

@@ -67,7 +67,7 @@ void EquipmentSelectWindow::createBrowser() {
                          &SaveState::equipment_select_window_sort_preferences,
                          &SaveState::setEquipment_select_window_sort_preferences);
   const auto select = [this](const Ref<ItemData>& item) {
-    setSelection(static_cast<EquipmentData*>(item.get()));
+    setSelection(static_cast<EquipmentData*>(item.get()));  // pieces() contains only equipment
   };
   browser_ =
       &ItemBrowser::in(child("placeholderBrowser"),
@@ -105,12 +105,10 @@ void EquipmentSelectWindow::update() {
   stats_->setValues(stats);
 
   const bool isOtherKind = selected_ && worn_ && selected_->itemID() != worn_->itemID();
-  if (isOtherKind) {
+  if (isOtherKind)
     stats_->setDifferences(stats, worn_->bonuses());
-  } else {
-    const PetBonusStats none;
-    stats_->setDifferences(none);
-  }
+  else
+    stats_->clearDifferences();
 
   const std::string power = selected_ ? Util::numberFormat(selected_->getPowerLevel(pet_)) : "--";
   child<TextField>("powerLvlTxt").setText("POWER LEVEL: " + power);

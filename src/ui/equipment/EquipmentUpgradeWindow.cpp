@@ -57,7 +57,7 @@ void EquipmentUpgradeWindow::createBrowser() {
   // Offer the same pieces until the window closes, even if the player receives more.
   const auto offered = [order, spare = sparePieces()] { return order->sorted(spare); };
   const auto toggleItem = [this](const Ref<ItemData>& item) {
-    toggle(static_cast<EquipmentData*>(item.get()));
+    toggle(static_cast<EquipmentData*>(item.get()));  // sparePieces() contains only equipment
   };
   browser_ =
       &ItemBrowser::in(child("placeholderBrowser"),
@@ -146,9 +146,10 @@ void EquipmentUpgradeWindow::send() {
 
 // Closes the windows that show the old quality, and shows the upgraded piece in a new one.
 void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
-  dispatch(event::complete);
+  dispatch(event::complete);  // closes this window
   if (auto* chooser = DialogManager::getDialogByClass<RevampedEquipmentSelectWindow>())
     chooser->close();
+  // The new window takes the place of the old details, which disappear without an animation.
   if (auto* details = DialogManager::getDialogByClass<RevampedEquipmentWindow>()) details->remove();
 
   const int uid = reply.esob.getInteger(EsConstants::EQUIPMENT_UID);

@@ -24,6 +24,7 @@ const AtStartup registration([] {
 
 }  // namespace
 
+// With `forceLoot`, the window shows neither the buttons nor the quality.
 EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
                                  const EquipmentWindowOptions& options)
     : piece_(piece),

@@ -91,6 +91,7 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
   list.setY(ITEM_TILE_VERTICAL_BUFFER);
   list.setRows(int(items.size()), [this, items](int index) {
     const auto row = make<ItemListTile>(items[index]);
+    // Read `findParent_` only when the row is clicked, because it is set after this constructor.
     row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });
     return row;
   });

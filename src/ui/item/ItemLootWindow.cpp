@@ -40,9 +40,11 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOption
   showDescription(record->desc());
 
   DisplayObject& useBtn = child("useBtn");
-  Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
   const bool canUse = options.allowUse && record->usable();
-  if (!canUse) useBtn.detach();
+  if (canUse)
+    Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
+  else
+    useBtn.detach();
 
   // Start the animation only after the window has measured its content.
   if (options.zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });

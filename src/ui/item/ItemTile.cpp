@@ -102,7 +102,8 @@ void ItemTile::showStars() {
 
   const bool isPet = item.itemType() == ItemRef::ITEM_TYPE_PET;
   const auto* pet = dynamic_cast<PetData*>(item_.get());  // null for a plain item of type pet
-  const RarityStarsOptions options{.starsPerRow = isPet ? 5 : item.rarityID() + 1,
+  const int starsOfRarity = item.rarityID() + 1;
+  const RarityStarsOptions options{.starsPerRow = isPet ? 5 : starsOfRarity,
                                    .fusion = pet ? pet->fusion() : 0};
   const auto stars = make<RarityStars>(item, options);
   stars->standAt(*place);

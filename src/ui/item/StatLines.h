@@ -15,6 +15,7 @@ class StatLines : public GameSprite {
   void setValues(const PetBonusStats& stats);
   // Shows the difference between `stats` and `base` next to each value.
   void setDifferences(const PetBonusStats& stats, const PetBonusStats& base = {});
+  void clearDifferences() { setDifferences({}); }
 
  private:
   std::map<int, Sprite*> lines_;

@@ -33,8 +33,9 @@ void PetFigure::showLoadingIcon(double y) {
 }
 
 PetFigure& PetFigure::in(DisplayObject& placeholder, const PetDisplayRef& look) {
-  constexpr double maxScale = 1.4;  // limit for small pets
-  const Rect box = Util::vacate(placeholder), body = look.hitbox();
+  constexpr double maxScale = 1.4;             // limit for small pets
+  const Rect box = Util::vacate(placeholder);  // removes the previous figure
+  const Rect body = look.hitbox();
   const double scale = std::min({box.width / body.width, box.height / body.height, maxScale});
 
   auto& holder = dynamic_cast<Sprite&>(placeholder);  // all placeholders are sprites

@@ -12,7 +12,7 @@
 
 namespace {
 
-std::string shards() { return ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD); }
+std::string wordForShards() { return ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD); }
 
 class PetShardLocatorTilePanel : public GameSprite {
  public:
@@ -52,10 +52,11 @@ Ref<RowList> createList(const PetRef& pet) {
 
 Ref<Sprite> generateContent(const PetRef* pet) {
   if (!pet) return createNotice("Invalid Data.");
-  if (pet->shardLocators().empty()) return createNotice(shards() + " are currently unavailable.");
+  if (pet->shardLocators().empty())
+    return createNotice(wordForShards() + " are currently unavailable.");
 
   const Ref<Sprite> content = Art::create("PetShardLocatorHeader");
-  const std::string petShards = Util::upperCase(pet->name() + " " + shards());
+  const std::string petShards = Util::upperCase(pet->name() + " " + wordForShards());
   Util::setFittedText(content->child<TextField>("headerTxt"), petShards + " CAN BE FOUND IN:");
 
   constexpr double gap = 5;
@@ -66,7 +67,7 @@ Ref<Sprite> generateContent(const PetRef* pet) {
 }  // namespace
 
 PetShardLocatorWindow::PetShardLocatorWindow(const PetRef* pet)
-    : BasicWindow({.title = "FIND " + shards()}) {
+    : BasicWindow({.title = "FIND " + wordForShards()}) {
   setContent(generateContent(pet));
 }
 

@@ -54,7 +54,8 @@ void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow 
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
     if (!skill) continue;
     const bool isProfile = kind == SkillRow::profile;
-    const bool hasSlot = skill->id() <= VariableBook::skillSlots();
+    const int slot = skill->id();  // each skill has the slot with its own number
+    const bool hasSlot = slot <= VariableBook::skillSlots();
     if (isProfile && !hasSlot) continue;
 
     const int index = row->count();

@@ -117,7 +117,8 @@ PetProfileEquipmentContent::PetProfileEquipmentContent(PetWindow& window)
   const auto addTile = [&](const char* placeholder, int slot) {
     Util::showNew<PetEquipmentTile>(child(placeholder), slot, *this, window);
   };
-  addTile("placeholderHelm", EquipmentRef::TYPE_WEAPON);  // there is no place for a helm
+  // This tab has no slot for a helm, so the weapon takes its place.
+  addTile("placeholderHelm", EquipmentRef::TYPE_WEAPON);
   addTile("placeholderArmor", EquipmentRef::TYPE_ARMOR);
   addTile("placeholderNeck", EquipmentRef::TYPE_NECK);
   addTile("placeholderRing", EquipmentRef::TYPE_RING);

@@ -17,7 +17,7 @@
 namespace {
 
 // Returns the experience that the pet needs for its next level, limited to what the player has.
-int portion(const PetUpgrades::ExpProgress& progress) {
+int usableExperience(const PetUpgrades::ExpProgress& progress) {
   const int affordable = std::min(progress.needed(), player().exp());
   return std::max(affordable, 0);
 }
@@ -35,6 +35,7 @@ PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
   Util::showPicture(child("placeholderExpIcon"),
                     CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_EXP));
   expBtn().on(event::click, this, &PetProfileInfoContent::giveExperience);
+  // The star opens a window that may raise the level cap, and reports when that window closes.
   child("maxStar").on(event::change, this, &PetProfileInfoContent::update);
   showNoticesSoon();
 }
@@ -48,7 +49,7 @@ void PetProfileInfoContent::update() {
   showLevel(progress);
   showBank();
   showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
-  offerExperience(portion(progress));
+  offerExperience(usableExperience(progress));
 
   // Explain the cap only to players who have experience to give.
   const bool capped = player().exp() > 0 && progress.level >= cap;
@@ -83,25 +84,25 @@ void PetProfileInfoContent::showCap(bool capped) {
   const bool cappedByStars = pet_->level() < pet_->getMaxLevel();
   child("maxStar").setVisible(capped && cappedByStars);
 
-  const std::string title = LangBook::lookupString("pet", "profile_level_cap_title");
-  const std::string reason = LangBook::lookupString(
-      "pet", cappedByStars ? "profile_level_cap_star_msg" : "profile_level_cap_total_msg");
+  const char* reason = cappedByStars ? "profile_level_cap_star_msg" : "profile_level_cap_total_msg";
   auto& message = child<TextField>("levelMaxMessageText");
   message.setVisible(capped);
-  message.setText(title + "\n" + reason);
+  message.setText(LangBook::lookupString("pet", "profile_level_cap_title") + "\n" +
+                  LangBook::lookupString("pet", reason));
 }
 
 void PetProfileInfoContent::giveExperience() {
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, pet_->getMaxLevel());
   if (progress.level >= pet_->getMaxLevel()) return;
 
+  // Called after `apply` has updated the pet.
   const auto onGiven = [this, levelBefore = pet_->level()] {
     if (pet_->level() > levelBefore)
       celebrateLevel();
     else
       updateReworkWindow();
   };
-  ask(PetDALC::doUseExpPet(*pet_, portion(progress)), this, onGiven,
+  ask(PetDALC::doUseExpPet(*pet_, usableExperience(progress)), this, onGiven,
       {.apply = [](DALCEvent& answer) { PetUpgrades::applyExperience(player(), answer.esob); }});
 }
 
