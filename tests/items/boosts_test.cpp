@@ -85,13 +85,16 @@ TEST(ModifierTexts, NameBonus) {
   EXPECT_THAT(text, testing::EndsWith("% Experience"));
 }
 
-TEST(ModifierTexts, RoundPercentageToWhatIsNeeded) {
+TEST(ModifierTexts, ShowDecimalsOnlyIfNeeded) {
   const auto shortText = [](double value) {
     return GameModifier::getTypeDescriptionShort(GameModifier::TYPE_EXP_MULT, value);
   };
 
   EXPECT_THAT(shortText(0.07), testing::Not(HasSubstr(".")));  // 0.07 * 100 is 7.000000000000001
   EXPECT_THAT(shortText(0.125), HasSubstr("12.5"));
+}
+
+TEST(ModifierTexts, SeparateThousands) {
   EXPECT_THAT(GameModifier::getTypeDescriptionLong(GameModifier::TYPE_GOLD_MULT, 12),
               HasSubstr("1,200"));
 }
@@ -132,7 +135,7 @@ TEST_F(ElementalBoosts, ExpireByServerClock) {
   EXPECT_TRUE(boosts[1].isExpired());
 }
 
-TEST_F(ElementalBoosts, AreSortedByTimeLeft) {
+TEST_F(ElementalBoosts, AreSortedWithLongestTimeLeftFirst) {
   auto boosts = read({boost(1, 0), boost(1, 1.5), boost(1, 0.2)});
 
   std::ranges::sort(boosts, [](const auto& a, const auto& b) {

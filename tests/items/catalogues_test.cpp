@@ -88,16 +88,25 @@ TEST_F(Materials, StayValidWhileUsedAfterNextLogin) {
 }
 
 TEST(Rarities, AreFoundByLinkInAnyCase) {
-  load<RarityBook>("RarityBook.xml",
-                   "<x><raritys><rarity link='1STAR' shards='12.9'/><rarity/></raritys></x>");
+  load<RarityBook>("RarityBook.xml", "<x><raritys><rarity link='1STAR'/></raritys></x>");
 
   const Record<RarityRef> rarity = RarityBook::lookup("1Star");
 
   ASSERT_TRUE(rarity);
   EXPECT_EQ(rarity->link(), "1star");
-  EXPECT_EQ(rarity->shards(), 12);                               // rounded down
-  EXPECT_EQ(RarityBook::lookup(""), RarityBook::lookupByID(1));  // has no link
   EXPECT_FALSE(RarityBook::lookup("2star"));
+}
+
+TEST(Rarities, WithoutLinkAreFoundByEmptyOne) {
+  load<RarityBook>("RarityBook.xml", "<x><raritys><rarity link='1star'/><rarity/></raritys></x>");
+
+  EXPECT_EQ(RarityBook::lookup(""), RarityBook::lookupByID(1));
+}
+
+TEST(Rarities, HaveWholePriceInShards) {
+  load<RarityBook>("RarityBook.xml", "<x><raritys><rarity shards='12.9'/></raritys></x>");
+
+  EXPECT_EQ(RarityBook::lookupByID(0)->shards(), 12);
 }
 
 TEST(Rarities, WithSameLinkAreFoundByFirst) {
@@ -253,6 +262,7 @@ TEST_F(Services, NameChangesGetMoreExpensive) {
   EXPECT_EQ(priceAfter(3), 300);
 }
 
+// Snow is a skin for the training tiers 0 and 2, and Bare for none.
 class Skins : public testing::Test {
  protected:
   Skins() {

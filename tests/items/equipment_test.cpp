@@ -75,7 +75,8 @@ TEST_F(Equipment, QualityIsShownInPercent) {
   EXPECT_EQ(piece(FANG, 80)->qualityDisplay(), "80%");
 }
 
-// At its best quality, Blade adds 150 to attack, 60 to armor and 400 to health.
+// At its best quality, Blade adds 150 to attack, 60 to armor and 400 to health, and also raises the
+// attack by 5 %.
 TEST_F(Equipment, StatsDependOnQuality) {
   const Ref<EquipmentData> blade = piece(BLADE, 67);
   const double quality = 0.7444;  // 67 of 90, rounded to hundredths of a per cent
@@ -105,6 +106,7 @@ TEST_F(Equipment, PowerCountsStrongerKindOfAttack) {
   EXPECT_EQ(piece(BLADE, 90)->getPowerLevel(), std::round(150 + 60 / 4.0 + 400 / 6.0));
 }
 
+// At its best quality of 90, Blade adds 150 to attack. Ruby adds 20.
 TEST_F(Equipment, ReportsNewQualityAndGems) {
   const Ref<EquipmentData> blade = piece(BLADE, 67, {GemBook::lookup(RUBY)});
   int changes = 0;
@@ -170,7 +172,9 @@ TEST_F(Equipment, BelongsToLastSetThatContainsIt) {
   EXPECT_FALSE(EquipmentBook::lookup(WAND)->equipmentSetRef());
 }
 
-// Ruby adds 3 to the attack, but 20 in weapons and rings. In boots, it adds only health.
+// Ruby adds 3 to the attack, but 20 in weapons and rings. Another entry is for "boots, helm" and
+// adds only health. It applies to boots, but not to helms, because names must not begin with a
+// space.
 TEST_F(Equipment, GemBonusDependsOnSlot) {
   const auto attackIn = [](int slot) {
     const PetBonusStats& stats = GemBook::lookup(RUBY)->getStatsForEquipType(slot);
@@ -180,7 +184,7 @@ TEST_F(Equipment, GemBonusDependsOnSlot) {
 
   EXPECT_EQ(attackIn(EquipmentRef::TYPE_WEAPON), 20);  // the first entry for weapons
   EXPECT_EQ(attackIn(EquipmentRef::TYPE_RING), 20);
-  EXPECT_EQ(attackIn(EquipmentRef::TYPE_HELM), 3);  // the space in " helm" makes its entry invalid
+  EXPECT_EQ(attackIn(EquipmentRef::TYPE_HELM), 3);
   EXPECT_EQ(attackIn(EquipmentRef::TYPE_BOOTS), 0);
   EXPECT_EQ(attackIn(noEquipment), 3);
 }
@@ -221,22 +225,24 @@ TEST_F(Equipment, SocketWithUnknownSubtypeIsLeftOut) {
 
 class ServerEquipment : public Equipment {
  protected:
-  static ServerObject serverPiece(int id) {
-    constexpr int noGem = 0;
+  static constexpr int UID = 12, QUALITY = 45, NO_GEM = 0;
+
+  static ServerObject serverPiece(int id, const std::vector<int>& gems = {}) {
     return ServerObject()
         .setInteger(EsConstants::EQUIPMENT_ID, id)
-        .setInteger(EsConstants::EQUIPMENT_UID, 12)
-        .setInteger(EsConstants::EQUIPMENT_QUALITY, 45)
-        .setIntegers(EsConstants::EQUIPMENT_GEMS, {noGem, PEBBLE});
+        .setInteger(EsConstants::EQUIPMENT_UID, UID)
+        .setInteger(EsConstants::EQUIPMENT_QUALITY, QUALITY)
+        .setIntegers(EsConstants::EQUIPMENT_GEMS, gems);
   }
 };
 
 TEST_F(ServerEquipment, IsReadWithItsGems) {
-  const Ref<EquipmentData> blade = EquipmentData::fromEsObject(serverPiece(BLADE));
+  const Ref<EquipmentData> blade =
+      EquipmentData::fromEsObject(serverPiece(BLADE, {NO_GEM, PEBBLE}));
 
   ASSERT_TRUE(blade);
-  EXPECT_EQ(blade->uid(), 12);
-  EXPECT_EQ(blade->quality(), 45);
+  EXPECT_EQ(blade->uid(), UID);
+  EXPECT_EQ(blade->quality(), QUALITY);
   EXPECT_FALSE(blade->getGem(0));
   EXPECT_EQ(blade->getGem(1), GemBook::lookup(PEBBLE));
   EXPECT_FALSE(blade->getGem(2));
@@ -254,10 +260,11 @@ TEST_F(ServerEquipment, MustBeComplete) {
 }
 
 TEST_F(ServerEquipment, IsFoundInListByUid) {
-  const Ref<EquipmentData> blade = piece(BLADE, 1, {}, 12);
+  const Ref<EquipmentData> blade = piece(BLADE, 1, {}, UID);
+  constexpr int unknown = 99;
 
-  EXPECT_EQ(EquipmentData::getEquipmentFromList({nullptr, blade}, 12), blade);
-  EXPECT_FALSE(EquipmentData::getEquipmentFromList({nullptr, blade}, 13));
+  EXPECT_EQ(EquipmentData::getEquipmentFromList({nullptr, blade}, UID), blade);
+  EXPECT_FALSE(EquipmentData::getEquipmentFromList({nullptr, blade}, unknown));
 }
 
 }  // namespace

@@ -198,25 +198,27 @@ TEST_F(LootTables, MayBeMissing) {
   EXPECT_FALSE(LootBook::getLootByName("a"));
 }
 
+// The bag contains Gems, which are rare, and Gold. There is no currency 99.
 TEST_F(Items, GrabBagListsExistingContentsWithRarityAndWeight) {
-  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small" roll="3"><items>
-    <item id="2" type="currency" qty="7" perc="2.5"/><item id="5" type="currency" perc="50"/>
-    <item id="1" type="currency" perc="5"/></items></grabbag></x>)");
+  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
+    <item type="currency" id="2" perc="2.5"/>
+    <item type="currency" id="99" perc="50"/>
+    <item type="currency" id="1" perc="5"/></items></grabbag></x>)");
 
   const std::vector<ItemLoot>& contents = GrabBagBook::lookup(2)->items();
 
-  ASSERT_EQ(contents.size(), 2u);  // the currency 5 doesn't exist
+  ASSERT_EQ(contents.size(), 2u);
   EXPECT_EQ(contents[0].rarity(), RarityBook::lookup("rare")->id());
   EXPECT_EQ(ItemLoot::getListPercTotal(contents), 2.5 + 5);
 }
 
-TEST_F(Items, GrabBagSaysHowShopShowsContents) {
+TEST_F(Items, GrabBagCanChangeHowShopShowsItem) {
   load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
     <item id="2" type="currency" showInShop="no" topPrize="TRUE" offset="3,-4.5" scale="2"/>
     <item id="1" type="currency"/></items></grabbag></x>)");
 
-  const ItemLoot &special = GrabBagBook::lookup(2)->items()[0],
-                 &usual = GrabBagBook::lookup(2)->items()[1];
+  const ItemLoot& special = GrabBagBook::lookup(2)->items()[0];
+  const ItemLoot& usual = GrabBagBook::lookup(2)->items()[1];
 
   EXPECT_FALSE(special.showInShop);
   EXPECT_TRUE(special.topPrize);
@@ -267,6 +269,7 @@ TEST_F(ServerItems, IncludeDataOfEquipment) {
 
   ASSERT_TRUE(blade);
   EXPECT_EQ(blade->uid(), 8);
+  EXPECT_EQ(blade->quality(), 3);
 }
 
 TEST_F(ServerItems, DifferBetweenEmptyAndMissingList) {

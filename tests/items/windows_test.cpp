@@ -24,6 +24,7 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/item/ItemLootWindow.h"
 #include "ui/item/SortDropdown.h"
+#include "ui/pet/profile/PetWindow.h"
 #include "ui/shop/sharddust/ShardDustWindow.h"
 #include "ui/utility/Layout.h"
 
@@ -61,6 +62,14 @@ void goBack() { dynamic_cast<GameDisplay&>(*DialogManager::getLastDialog()).doBa
 void search(Driver& game, const std::string& text) {
   game.click("searchTxt");
   game.type(text);
+}
+
+// Returns the number of visible objects of this class.
+int countOf(const std::string& name, Driver& game) {
+  game.comeToRest();
+  int count = 0;
+  while (game.has(name + "#" + std::to_string(count + 1))) ++count;
+  return count;
 }
 
 // Looks at windows without changing anything.
@@ -142,8 +151,8 @@ TEST_F(ItemDetails, SocketOffersOnlyFittingGems) {
 
   game->click("socket2");
 
-  game->expect("ItemTile#6");  // emeralds and opals
-  EXPECT_FALSE(game->has("ItemTile#7"));
+  constexpr int emeralds = 3, opals = 3;
+  EXPECT_EQ(countOf("ItemTile", *game), emeralds + opals);
 }
 
 TEST_F(ItemDetails, SocketDoesNotOfferSameGemAgain) {
@@ -182,9 +191,24 @@ TEST_F(ItemDetails, UnknownSortOrderMeansRarity) {
   EXPECT_EQ(sortedGems(unknown), sortedGems(rarity));
 }
 
+// Replies contain copies of the rewards. Only the player's own pets can be upgraded.
+TEST_F(ItemDetails, RewardListOpensPlayersOwnPet) {
+  const Ref<PetData> own = player().getPet(BARE_PET);
+  DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", ItemList{own->copy()}));
+
+  game->click("ItemListTile");
+  game->expect("PetWindow");
+
+  EXPECT_EQ(DialogManager::getDialogByClass<PetWindow>()->petData(), own);
+}
+
 // Lets the player choose equipment for a pet.
 class EquipmentChooser : public SharedGame {
  protected:
+  static constexpr int REMOVAL_PRICE = 3000;
+
+  ~EquipmentChooser() override { player().setGold(gold_); }
+
   void choose(int pet, int slot, EquipmentSelectWindow::Subtypes subtypes = {}) {
     const auto window = make<RevampedEquipmentSelectWindow>(
         make<EquipmentSelectWindow>(slot, subtypes, player().getPet(pet)));
@@ -194,6 +218,9 @@ class EquipmentChooser : public SharedGame {
   }
 
   std::vector<std::string> choices;  // "select" or "clear"
+
+ private:
+  const int gold_ = player().gold();
 };
 
 TEST_F(EquipmentChooser, ListsFittingPiecesThatNoOtherPetWears) {
@@ -201,11 +228,10 @@ TEST_F(EquipmentChooser, ListsFittingPiecesThatNoOtherPetWears) {
 
   game->expect("powerLvlTxt", "--");
   game->expectGreyed("equipBtn");
-  game->expect("ItemTile#4");
-  EXPECT_FALSE(game->has("ItemTile#5"));
+  EXPECT_EQ(countOf("ItemTile", *game), 4);
 }
 
-TEST_F(EquipmentChooser, BindsPieceAfterQuestion) {
+TEST_F(EquipmentChooser, ReportsSelectedPieceAfterQuestion) {
   choose(BARE_PET, EquipmentRef::TYPE_WEAPON);
   search(*game, "TIDE");
   game->click("ItemTile");
@@ -232,23 +258,25 @@ TEST_F(EquipmentChooser, BackKeyAndCloseButtonCancelReplacement) {
   EXPECT_THAT(choices, IsEmpty());
 }
 
-TEST_F(EquipmentChooser, RemovesPieceOnlyForFullPrice) {
-  constexpr int price = 3000;
-  const int gold = player().gold();
+TEST_F(EquipmentChooser, RemovesPieceForItsPrice) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
+  player().setGold(REMOVAL_PRICE);
 
-  player().setGold(price - 1);
   game->click("replaceBtn\"Remove\"");
   game->click("yesBtn");
-  EXPECT_THAT(choices, IsEmpty());
 
-  goBack();  // closes the error message
-  player().setGold(price);
-  game->click("replaceBtn\"Remove\"");
-  game->click("yesBtn");
   EXPECT_THAT(choices, ElementsAre("clear"));
+}
 
-  player().setGold(gold);
+TEST_F(EquipmentChooser, DoesNotRemovePieceForTooLittleGold) {
+  choose(WEARER, EquipmentRef::TYPE_NECK);
+  player().setGold(REMOVAL_PRICE - 1);
+
+  game->click("replaceBtn\"Remove\"");
+  game->click("yesBtn");
+
+  game->expect("RevampedDialogWindow", "enough gold");
+  EXPECT_THAT(choices, IsEmpty());
 }
 
 // The question about a replacement has a second button, which only removes the old piece.
@@ -272,6 +300,18 @@ class ItemWindows : public PlayTest {
   void logInAgain() {
     game.restart();
     game.login("veteran");
+  }
+
+  // Puts a small opal into the empty socket of the charm.
+  void addOpalToCharm() {
+    inspect(WORN_CHARM);
+    game.click("socket2");
+    search(game, "small opal");
+    game.click("ItemTile");
+    game.click("equipBtn");
+    game.click("yesBtn");
+    game.gone("GemSelectWindow");
+    game.gone("socket2/plus");
   }
 };
 
@@ -297,32 +337,30 @@ TEST_F(ItemWindows, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
   game.audit();
 }
 
-TEST_F(ItemWindows, AddingGemCostsGoldAndStrengthensWearer) {
+TEST_F(ItemWindows, AddingGemCostsGemAndFee) {
   constexpr int fee = 100;
-  const int gold = player().gold(), opals = held(GemBook::lookup(SMALL_OPAL));
-  const double power = player().getPet(WEARER)->powerlevel();
+  const int gold = player().gold();
+  const int opals = held(GemBook::lookup(SMALL_OPAL));
   std::vector<int> gems = piece(WORN_CHARM)->getGemIDs();
-  inspect(WORN_CHARM);
-  game.click("socket2");
-  search(game, "small opal ");
-  game.click("ItemTile");
 
-  game.click("equipBtn");
-  game.click("yesBtn");
-  game.gone("GemSelectWindow");
-  game.gone("socket2/plus");
+  addOpalToCharm();
 
   gems.push_back(SMALL_OPAL);
   EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
   EXPECT_EQ(player().gold(), gold - fee);
   EXPECT_EQ(held(GemBook::lookup(SMALL_OPAL)), opals - 1);
-  const double newPower = player().getPet(WEARER)->powerlevel();
-  EXPECT_GT(newPower, power);
-
-  // The server has stored the same result.
   game.audit();
-  game.login("veteran");
-  EXPECT_EQ(player().getPet(WEARER)->powerlevel(), newPower);
+}
+
+TEST_F(ItemWindows, AddedGemStrengthensWearer) {
+  const double powerBefore = player().getPet(WEARER)->powerlevel();
+
+  addOpalToCharm();
+
+  const double power = player().getPet(WEARER)->powerlevel();
+  EXPECT_GT(power, powerBefore);
+  logInAgain();
+  EXPECT_EQ(player().getPet(WEARER)->powerlevel(), power);  // calculated by the server
 }
 
 TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
@@ -341,60 +379,73 @@ TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
   EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
 }
 
-// Replies contain copies of the rewards. Only the player's own pieces and pets can be upgraded.
-TEST_F(ItemWindows, RewardListOpensPlayersOwnEquipmentAndPets) {
-  const ItemList copies{piece(SPARE_SWORD)->copy(), player().getPet(BARE_PET)->copy()};
-  DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", copies));
-
-  game.click("ItemListTile#1");
+// Replies contain copies of the rewards. Only the player's own pieces can be upgraded.
+TEST_F(ItemWindows, RewardListOpensPlayersOwnEquipment) {
+  const Ref<EquipmentData> own = piece(SPARE_SWORD);
+  DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", ItemList{own->copy()}));
+  game.click("ItemListTile");
   game.expect("socket0/plus");
-  piece(SPARE_SWORD)->setGems({GemBook::lookup(GRAND_RUBY)});
-  game.gone("socket0/plus");  // so the window shows this piece, not the copy
 
-  game.click("RevampedEquipmentWindow/closeBtn");
-  game.click("ItemListTile#2");
-  game.click("infoTab");
-  game.click("expBtn");  // fails unless the pet belongs to the player
+  own->setGems({GemBook::lookup(GRAND_RUBY)});
+
+  game.gone("socket0/plus");  // so the window shows this piece, not the copy
+}
+
+TEST_F(ItemWindows, GrinderTurnsShardsIntoPromisedDust) {
+  const int promised = player().futureShardDust();
+  const int dust = heldDust();
+  ASSERT_GT(promised, 0);
+  DialogManager::showDialog(make<ShardDustWindow>());
+
+  game.click("crunchBtn");
+
+  game.expect("amountToGainTxt", "0");
+  game.gone("ItemThumbnail");  // no shards are left
+  EXPECT_EQ(heldDust(), dust + promised);
+  game.audit();
 }
 
 // The server is slow, so the second click comes before the first answer.
 TEST_F(ItemWindows, DoubleClickOnGrinderSendsOneRequest) {
-  const int promised = heldDust() + player().futureShardDust();
-  ASSERT_GT(promised, heldDust());
   DialogManager::showDialog(make<ShardDustWindow>());
-  const Point button = game.aim("crunchBtn");
   int answers = 0;
   const auto listener = make<Object>();
   CharacterDALC::on(CharacterDALC::GRIND_MAX_FUSION_SHARDS, listener, [&] { ++answers; });
   tellServer("lag 300");
 
+  const Point button = game.aim("crunchBtn");
   game.click(button);
   game.click(button);
   game.wait(1000);  // long enough for two answers
 
   EXPECT_EQ(answers, 1);
-  EXPECT_EQ(heldDust(), promised);
-  game.expect("amountToGainTxt", "0");
-  game.gone("ItemThumbnail");
-  game.audit();
 }
 
-// Replies contain the amounts that are left, but the player's record adds the difference. If that
-// overflowed, these negative amounts would become positive.
-TEST_F(ItemWindows, ExtremeAmountsFromServerDoNotOverflow) {
+// Replies contain the amount that is left, and the player's record adds the difference to the
+// amount that it had. If that overflowed, these negative amounts would become positive.
+class ExtremeAmounts : public SharedGame {};
+
+TEST_F(ExtremeAmounts, OfDustDoNotOverflow) {
+  using namespace EsConstants;
+  ASSERT_GT(heldDust(), 0);
+
+  applyShardGrind(player(), localserver::toServerObject({{CHARACTER_FUSION_DUST, INT_MIN},
+                                                         {FUSION_DUST_PETS_GRINDED, {WEARER}}}));
+
+  EXPECT_LE(heldDust(), 0);
+}
+
+TEST_F(ExtremeAmounts, OfMaterialsDoNotOverflow) {
   using namespace EsConstants;
   const Record<ItemRef> material = MaterialBook::lookup(3);
   ASSERT_GT(held(material), 0);
   const localserver::Json left = {
       {ITEM_ID, material->id()}, {ITEM_TYPE, material->itemType()}, {ITEM_QTY, INT_MIN}};
 
-  applyShardGrind(player(), localserver::toServerObject({{CHARACTER_FUSION_DUST, INT_MIN},
-                                                         {FUSION_DUST_PETS_GRINDED, {WEARER}}}));
   PetUpgrades::applyTraining(
       player(), localserver::toServerObject(
                     {{PET_UID, 0}, {CHARACTER_GOLD, 5}, {CHARACTER_INVENTORY_ITEMS, {left}}}));
 
-  EXPECT_LE(heldDust(), 0);
   EXPECT_LE(held(material), 0);
 }
 
@@ -459,8 +510,7 @@ TEST_F(ItemWindows, InventoryRemembersFilter) {
 
   game.expect("dropdown", "Training");
   const auto materials = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_MATERIAL);
-  game.expect("ItemTileSmall#" + std::to_string(materials.size()));
-  EXPECT_FALSE(game.has("ItemTileSmall#" + std::to_string(materials.size() + 1)));
+  EXPECT_EQ(countOf("ItemTileSmall", game), std::ssize(materials));
 }
 
 TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
@@ -476,21 +526,27 @@ TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
   EXPECT_EQ(game.tree("ItemTileSmall#1"), firstTile);
 }
 
-// Plays with the longest names and the largest numbers that the windows must have room for.
-class LongTexts : public PlayTest {
+// Plays with the longest names and the largest numbers that the windows must have room for. After
+// each test, SharedGame also checks the windows that are still open.
+class LongTexts : public SharedGame {
  protected:
   static constexpr int HUGE_NUMBER = 987654321;
 
-  LongTexts() {
+  static void SetUpTestSuite() {
+    game = std::make_unique<Driver>();
     for (const char* file : {"EquipmentBook.xml", "GemBook.xml", "MaterialBook.xml"})
       lengthen(file);
-    game.restart();
-    game.login("veteran");
+    game->restart();
+    game->login("veteran");
+
+    player().setItemQty(ShardBook::lookup(WEARER), HUGE_NUMBER);
+    player().setItemQty(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST), HUGE_NUMBER);
+    player().setItemQty(GemBook::lookup(GRAND_RUBY), HUGE_NUMBER);
   }
 
-  void lengthen(const char* file) {
+  static void lengthen(const char* file) {
     pugi::xml_document book;
-    book.append_copy(game.server().data.root(file));
+    book.append_copy(game->server().data.root(file));
     const auto setAll = [&](const char* attributes, const char* value) {
       for (const pugi::xpath_node& each : book.select_nodes(attributes))
         each.attribute().set_value(value);
@@ -504,65 +560,60 @@ class LongTexts : public PlayTest {
 
     std::ostringstream text;
     book.save(text);
-    game.server().data.spoil(file, text.str());
+    game->server().data.spoil(file, text.str());
   }
 
-  void expectToFit() {
-    game.wait(700);
-    EXPECT_THAT(game.flaws(), IsEmpty());
+  static void expectToFit(const Ref<BasicWindow>& window) {
+    DialogManager::showDialog(window);
+    game->check();
+    window->remove();
   }
 };
 
-TEST_F(LongTexts, FitIntoItemWindows) {
-  const Record<ItemRef> material = MaterialBook::lookup(1), gem = GemBook::lookup(GRAND_RUBY),
-                        shard = ShardBook::lookup(WEARER);
-  player().setItemQty(shard, HUGE_NUMBER);
-  player().setItemQty(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST), HUGE_NUMBER);
-  const auto materials = make<ItemData>(material, HUGE_NUMBER), shards = make<ItemData>(shard, 7);
-  const ItemList items{materials, piece(SPARE_SWORD), player().getPet(WEARER),
-                       make<ItemData>(gem, 2), shards};  // one of each kind
+TEST_F(LongTexts, FitIntoItemLists) {
+  const ItemList oneOfEachKind{make<ItemData>(MaterialBook::lookup(1), HUGE_NUMBER),
+                               make<ItemData>(GemBook::lookup(GRAND_RUBY), 2),
+                               make<ItemData>(ShardBook::lookup(WEARER), 7), piece(SPARE_SWORD),
+                               player().getPet(WEARER)};
 
-  const Ref<BasicWindow> windows[] = {make<RevampedItemListWindow>("Rewards", items),
-                                      make<RevampedItemListWindow>("Rewards", ItemList()),
-                                      make<RevampedItemSelectWindow>(items),
-                                      make<RevampedItemLootWindow>(materials),
-                                      make<RevampedItemLootWindow>(shards),
-                                      make<RevampedGemWindow>(GemBook::lookup(GRAND_RUBY)),
-                                      make<ShardDustWindow>()};
-  for (const Ref<BasicWindow>& window : windows) {
-    const BasicWindow& shown = *window;
-    SCOPED_TRACE(typeid(shown).name());
-    DialogManager::showDialog(window);
-    expectToFit();
-    window->remove();
-  }
+  expectToFit(make<RevampedItemListWindow>("Rewards", oneOfEachKind));
+  expectToFit(make<RevampedItemListWindow>("Rewards", ItemList()));
+  expectToFit(make<RevampedItemSelectWindow>(oneOfEachKind));
 }
 
-TEST_F(LongTexts, FitIntoEquipmentAndGemWindows) {
-  player().setItemQty(GemBook::lookup(GRAND_RUBY), HUGE_NUMBER);
+TEST_F(LongTexts, FitIntoWindowsOfSingleItems) {
+  const auto material = make<ItemData>(MaterialBook::lookup(1), HUGE_NUMBER);
+  const auto shards = make<ItemData>(ShardBook::lookup(WEARER), 7);
 
-  // The piece, a gem for its socket, and the question about the fee
+  expectToFit(make<RevampedItemLootWindow>(material));
+  expectToFit(make<RevampedItemLootWindow>(shards));
+  expectToFit(make<RevampedGemWindow>(GemBook::lookup(GRAND_RUBY)));
+  expectToFit(make<ShardDustWindow>());
+}
+
+TEST_F(LongTexts, FitIntoEquipmentWindowAndItsGems) {
   inspect(SPARE_SWORD);
-  expectToFit();
-  game.click("socket0");
-  game.click("ItemTile#2");
-  expectToFit();
-  game.click("equipBtn");
-  expectToFit();
+  game->check();
 
-  // An upgrade with a chosen piece
-  DialogManager::clearDialogs();
+  game->click("socket0");
+  game->click("ItemTile#2");
+  game->check();
+
+  game->click("equipBtn");  // asks whether to pay the fee
+}
+
+TEST_F(LongTexts, FitIntoUpgradeWithChosenPiece) {
   openUpgrade(SPARE_SWORD);
-  game.click("ItemTile#9");
-  expectToFit();
+  game->click("ItemTile");
+}
 
-  // The weapons of a pet, with another one selected
-  DialogManager::clearDialogs();
+TEST_F(LongTexts, FitIntoChoiceOfWeapon) {
   const auto weapons =
       make<EquipmentSelectWindow>(EquipmentRef::TYPE_WEAPON, std::nullopt, player().getPet(WEARER));
   DialogManager::showDialog(make<RevampedEquipmentSelectWindow>(weapons));
-  game.click("ItemTile#3");
-  expectToFit();
+
+  constexpr const char* otherWeapon = "ItemTile#3";
+  game->click(otherWeapon);
 }
 
 }  // namespace
