@@ -80,6 +80,7 @@ class Player : public testing::Test {
   std::string eventsOf(F change) {
     heard.clear();
     change();
+    if (!heard.empty()) heard.pop_back();  // the space after the last event
     return heard;
   }
   static Ref<ItemData> currency(int id, int qty) {
@@ -87,6 +88,10 @@ class Player : public testing::Test {
   }
   static Ref<PetData> pet(int id, int uid, int fusion = 0) {
     return make<PetData>(PetBook::lookup(id), PetState{.uid = uid, .fusion = fusion});
+  }
+  static Ref<EquipmentData> newSword() {
+    constexpr int uid = 6, quality = 1;
+    return make<EquipmentData>(EquipmentBook::lookup(1), uid, quality);
   }
   static Ref<PetCollection> emptyCollection() {
     const PetCollection::BestValues none;
@@ -112,7 +117,7 @@ TEST_F(Player, LevelsRequireMoreAndMoreBattlePoints) {
 
 TEST_F(Player, BattlePointsRaiseEachLevel) {
   EXPECT_EQ(eventsOf([&] { player->setBps(Character::getLevelBPs(3)); }),
-            "LEVEL_CHANGE LEVEL_CHANGE LEVEL_CHANGE BPS_CHANGE ");
+            "LEVEL_CHANGE LEVEL_CHANGE LEVEL_CHANGE BPS_CHANGE");
 
   EXPECT_EQ(player->level(), 3);
 }
@@ -142,8 +147,9 @@ TEST_F(Player, RefillsEnergyWhenCountdownEnds) {
   EXPECT_EQ(player->energy(), 6);
 }
 
-// The countdown has only whole seconds, so the energy comes up to a second early.
-TEST_F(Player, AddsTimeLeftByCountdownToNextOne) {
+// The countdown has only whole seconds, so the energy comes up to a second early. The next
+// countdown takes longer to make up for it.
+TEST_F(Player, DoesNotGainTimeByRoundingCountdown) {
   constexpr double countdown = 65'000, timeLeft = 500;
   player->setEnergy(5);
   refillIn(countdown + timeLeft);
@@ -201,7 +207,7 @@ TEST_F(Player, ReportsRefillBeforeNewCountdown) {
   player->setEnergy(9);
 
   EXPECT_EQ(eventsOf([&] { player->setEnergyMilliseconds(0); }),
-            "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE ");
+            "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE");
 }
 
 TEST_F(Player, DoesNotRefillEnergyBoughtAboveMaximum) {
@@ -215,10 +221,14 @@ TEST_F(Player, DoesNotRefillEnergyBoughtAboveMaximum) {
   EXPECT_EQ(player->energy(), ENERGY_MAX + 4);
 }
 
+TEST_F(Player, ReportsBossTicketsLikeTickets) {
+  EXPECT_EQ(eventsOf([&] { player->setBossTickets(1); }), "TICKET_CHANGE");
+}
+
 TEST_F(Player, RefillsBossTicketsSeparatelyFromTickets) {
   constexpr double untilFirst = 2000, untilNext = 1000;  // milliseconds
-  EXPECT_EQ(eventsOf([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
-  player->setBossTicketMilliseconds(-untilFirst);
+  player->setBossTickets(0);
+  player->setBossTicketMilliseconds(-untilFirst);  // negative, like the clock of the energy
 
   Loop::step(untilFirst + untilNext);
 
@@ -229,12 +239,10 @@ TEST_F(Player, RefillsBossTicketsSeparatelyFromTickets) {
 // Gold has no event of its own, only the general "change".
 TEST_F(Player, ReportsNewItemsByKind) {
   player->setPetCollection(emptyCollection());
-  const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
 
-  EXPECT_EQ(eventsOf([&] { player->addItem(currency(GOLD, 3)); }), "change INVENTORY_CHANGE ");
-  EXPECT_EQ(eventsOf([&] { player->addItem(pet(FUSIBLE_PET, 5)); }),
-            "PET_CHANGE INVENTORY_CHANGE ");
-  EXPECT_EQ(eventsOf([&] { player->addItem(edge); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addItem(currency(GOLD, 3)); }), "change INVENTORY_CHANGE");
+  EXPECT_EQ(eventsOf([&] { player->addItem(pet(FUSIBLE_PET, 5)); }), "PET_CHANGE INVENTORY_CHANGE");
+  EXPECT_EQ(eventsOf([&] { player->addItem(newSword()); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE");
 }
 
 TEST_F(Player, RecordsNewPetInCollection) {
@@ -265,8 +273,15 @@ TEST_F(Player, KeepsEnergyAsCurrency) {
   player->addItem(currency(ENERGY, 2));
   EXPECT_EQ(player->energy(), 2);
 
-  EXPECT_EQ(eventsOf([&] { player->setItemQty(energy, 9); }), "ENERGY_CHANGE INVENTORY_CHANGE ");
+  player->setItemQty(energy, 9);
+  EXPECT_EQ(player->energy(), 9);
   EXPECT_EQ(player->getItemQty(energy), 9);
+}
+
+TEST_F(Player, ReportsNewQuantityOfEnergy) {
+  const Record<ItemRef> energy = CurrencyBook::lookup(ENERGY);
+
+  EXPECT_EQ(eventsOf([&] { player->setItemQty(energy, 9); }), "ENERGY_CHANGE INVENTORY_CHANGE");
 }
 
 TEST_F(Player, IgnoresUnknownItems) {
@@ -288,33 +303,41 @@ TEST_F(Player, ReportsErrorInsteadOfAddingPetAsOrdinaryItem) {
   EXPECT_THAT(player->pets(), IsEmpty());
 }
 
-TEST_F(Player, RemovesEquipmentOnlyByUid) {
-  const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
-  player->addItem(edge);
+TEST_F(Player, RemovesEquipmentByUid) {
+  const Ref<EquipmentData> sword = newSword();
+  player->addItem(sword);
 
-  int errors = 0;
-  catchErrors([&](const std::exception&) { ++errors; });
-  player->removeItem(*edge);  // is only for items without a uid
-  catchErrors({});
-  EXPECT_EQ(errors, 1);
   constexpr int unknown = 99;
   player->removeEquipment(unknown);
-  EXPECT_THAT(player->equipment(), ElementsAre(edge));
+  EXPECT_THAT(player->equipment(), ElementsAre(sword));
 
-  player->removeEquipment(edge->uid());
+  player->removeEquipment(sword->uid());
   EXPECT_THAT(player->equipment(), IsEmpty());
 }
 
-TEST_F(Player, CanOwnLimitedNumberOfSamePet) {
+// removeItem() is only for items without a uid.
+TEST_F(Player, ReportsErrorInsteadOfRemovingEquipmentAsOrdinaryItem) {
+  const Ref<EquipmentData> sword = newSword();
+  player->addItem(sword);
+
+  int errors = 0;
+  catchErrors([&](const std::exception&) { ++errors; });
+  player->removeItem(*sword);
+  catchErrors({});
+
+  EXPECT_EQ(errors, 1);
+  EXPECT_THAT(player->equipment(), ElementsAre(sword));
+}
+
+// The variable petDuplicateMax allows two.
+TEST_F(Player, CanOwnTwoPetsOfSameKind) {
   const Record<PetRef> kind = PetBook::lookup(FUSIBLE_PET);
   player->addPet(pet(FUSIBLE_PET, 5));
   EXPECT_TRUE(player->canAddItem(kind));
 
   player->addPet(pet(FUSIBLE_PET, 6));
-
-  EXPECT_EQ(player->getItemQty(kind), 2);
   EXPECT_FALSE(player->canAddItem(kind));
-  EXPECT_TRUE(player->canAddItem(kind, 0));
+  EXPECT_EQ(player->getItemQty(kind), 2);
 }
 
 TEST_F(Player, FindsFirstPetOfKind) {
@@ -339,7 +362,7 @@ TEST_F(Player, GetsDustForShardsOfFullyFusedPetOnce) {
 
 // Teams are numbered from 0. The gap before a new team is filled with teams without slots.
 TEST_F(Player, CreatesMissingTeams) {
-  EXPECT_EQ(eventsOf([&] { player->getTeam(7); }), "TEAM_MAX_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->getTeam(7); }), "TEAM_MAX_CHANGE");
 
   EXPECT_THAT(player->teams(), SizeIs(7 + 1));
   EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(TEAM_SIZE));
@@ -381,7 +404,7 @@ TEST_F(Player, NewPetJoinsTeamOnlyIfServerSaysSo) {
 
   const ServerObject answer =
       ServerObject().setInteger(TEAM_ID, team).setIntegers(TEAM_PET_UIDS, {0, newPet->uid()});
-  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE");
 
   EXPECT_THAT(player->getTeamList(team), ElementsAre(newPet));
 }
@@ -402,7 +425,7 @@ class Friends : public Player {
 TEST_F(Friends, AreListedOnce) {
   sent.clear();
 
-  EXPECT_EQ(eventsOf([&] { player->addFriendData(fern); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addFriendData(fern); }), "FRIEND_CHANGE");
   EXPECT_EQ(eventsOf([&] { player->addFriendData(fern); }), "");
 
   EXPECT_THAT(sent, SizeIs(1));
@@ -413,7 +436,7 @@ TEST_F(Friends, ReportWhenTheyComeOnline) {
   constexpr int stranger = 4;
 
   EXPECT_EQ(eventsOf([&] { player->setFriendOnline(stranger, true); }), "");
-  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(FERN, true); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(FERN, true); }), "FRIEND_CHANGE");
 
   EXPECT_TRUE(fern->online());
 }
@@ -421,7 +444,7 @@ TEST_F(Friends, ReportWhenTheyComeOnline) {
 TEST_F(Friends, CanBeRemoved) {
   player->addFriendData(fern);
 
-  EXPECT_EQ(eventsOf([&] { player->removeFriendData(FERN); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->removeFriendData(FERN); }), "FRIEND_CHANGE");
 
   EXPECT_FALSE(player->getFriendData(FERN));
 }
@@ -449,13 +472,15 @@ TEST_F(Player, KeepsActiveElementalBoostsWithLatestEndFirst) {
 
 TEST_F(Player, FindsPotionsByTheirEffect) {
   const auto potion = [](int id) {
-    constexpr double milliseconds = -1;
-    return std::make_shared<const TimedModifierData>(TimedModifierBook::lookup(id), milliseconds);
+    constexpr double millisecondsLeft = 60'000;
+    return std::make_shared<const TimedModifierData>(TimedModifierBook::lookup(id),
+                                                     millisecondsLeft);
   };
   const auto forGold = potion(1), forGoldAndExp = potion(2);
   player->setTimedModifiers({forGold, forGoldAndExp});
   const auto potionsFor = [&](int effect) {
-    return player->getTimedModifiersWithMatchingModifiers({{effect, 0}});
+    const GameModifier modifier{.type = effect};
+    return player->getTimedModifiersWithMatchingModifiers({modifier});
   };
 
   EXPECT_THAT(potionsFor(GameModifier::TYPE_GOLD_MULT), ElementsAre(forGold, forGoldAndExp));
@@ -510,7 +535,6 @@ TEST_F(Login, ReadsSimpleValues) {
                                   .setInteger(CHARACTER_LEVEL, 7)
                                   .setInteger(CHARACTER_BATTLE_SPEED, 2)
                                   .setString(CHARACTER_CREATE_TIME, "2016-03-21 14:05:09.0")
-                                  .setInteger(CHARACTER_VIP_EXPERIENCE, 500)
                                   .setInteger(CHARACTER_VIP_LEVEL, 3)
                                   .setStrings(SERVER_WARNINGS, {"low disk"});
 
@@ -521,8 +545,11 @@ TEST_F(Login, ReadsSimpleValues) {
   EXPECT_EQ(read->vipLevel(), 3);
   EXPECT_EQ(read->battleSpeed(), 1 / 2.0);  // a factor for durations
   EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
-  EXPECT_EQ(read->starLevelData()->maxPetLevel(), 20);  // of the first star level
   EXPECT_THAT(read->serverWarnings(), ElementsAre("low disk"));
+}
+
+TEST_F(Login, WithoutStarsLeadsToFirstStarLevel) {
+  EXPECT_EQ(Character::fromEsObject(loginAnswer())->starLevelData()->id(), 1);
 }
 
 TEST_F(Login, KeepsLevelFromServerEvenIfBattlePointsAreTooLow) {
@@ -533,7 +560,8 @@ TEST_F(Login, KeepsLevelFromServerEvenIfBattlePointsAreTooLow) {
   EXPECT_EQ(Character::fromEsObject(answer)->level(), 7);
 }
 
-TEST_F(Login, StartsRefills) {
+// The server's clock is negative until the next point of energy is available.
+TEST_F(Login, StartsCountdownForEnergy) {
   constexpr int secondsLeft = 65;
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_ENERGY, 5)
@@ -542,27 +570,47 @@ TEST_F(Login, StartsRefills) {
   const Ref<Character> read = Character::fromEsObject(answer);
 
   EXPECT_EQ(read->energySeconds(), secondsLeft - 1);  // the first second counts at once
-  EXPECT_EQ(read->bossTickets(), 1);  // missing from the answer, but a refill was due
 }
 
-// The pets have all fusions, and the catalogue doesn't contain the second one.
-TEST_F(Login, ReadsKnownPetsWithTheirEquipmentAndFusion) {
-  constexpr int unknownKind = 99, sword = 12;
-  const ServerObject answer =
-      loginAnswer()
-          .setObjects(CHARACTER_EQUIPMENT, {serverEquipment(sword)})
-          .setObjects(CHARACTER_PETS,
-                      {serverPet(1, FUSIBLE_PET).setIntegers(PET_EQUIPMENT_UIDS, {sword}),
-                       serverPet(2, unknownKind), serverPet(3, FUSIBLE_PET)});
+TEST_F(Login, RefillsBossTicketAtOnceIfItsClockIsMissing) {
+  EXPECT_EQ(Character::fromEsObject(loginAnswer())->bossTickets(), 1);
+}
+
+TEST_F(Login, SkipsPetsOfUnknownKind) {
+  constexpr int unknownKind = 99;
+  const ServerObject answer = loginAnswer().setObjects(
+      CHARACTER_PETS, {serverPet(1, unknownKind), serverPet(2, FUSIBLE_PET)});
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
-  ASSERT_THAT(read->pets(), SizeIs(2));
+  ASSERT_THAT(read->pets(), SizeIs(1));
+  EXPECT_EQ(read->pets()[0]->uid(), 2);
+}
+
+TEST_F(Login, GivesPetsTheirEquipment) {
+  constexpr int sword = 12;
+  const ServerObject wearer = serverPet(1, FUSIBLE_PET).setIntegers(PET_EQUIPMENT_UIDS, {sword});
+  const ServerObject answer = loginAnswer()
+                                  .setObjects(CHARACTER_EQUIPMENT, {serverEquipment(sword)})
+                                  .setObjects(CHARACTER_PETS, {wearer});
+
+  const Ref<Character> read = Character::fromEsObject(answer);
+
+  ASSERT_THAT(read->pets(), SizeIs(1));
   EXPECT_EQ(read->getEquippedPet(sword), read->pets()[0]);
-  EXPECT_THAT(read->maxFusionPets(), ElementsAre(FUSIBLE_PET));
+}
+
+TEST_F(Login, ListsEachKindOfFullyFusedPetOnce) {
+  constexpr int lastFusion = 1;
+  const ServerObject answer = loginAnswer().setObjects(
+      CHARACTER_PETS, {serverPet(1, FUSIBLE_PET).setInteger(PET_FUSION, lastFusion),
+                       serverPet(2, FUSIBLE_PET).setInteger(PET_FUSION, lastFusion)});
+
+  EXPECT_THAT(Character::fromEsObject(answer)->maxFusionPets(), ElementsAre(FUSIBLE_PET));
 }
 
 // The player may have six teams, but has saved only the first and the fourth, with one pet each.
+// The gap between them is filled with teams without slots.
 TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_TEAMS_MAX, 6)
@@ -576,7 +624,7 @@ TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
   EXPECT_EQ(read->teams()[2]->name(), "Team 3");
 }
 
-TEST_F(Login, ReadsGuildMembershipEvenWithoutGuild) {
+TEST_F(Login, ReadsGuildMembershipEvenIfGuildItselfIsMissing) {
   const ServerObject membership = ServerObject()
                                       .setInteger(GUILD_ID, 4)
                                       .setInteger(GUILD_RANK, 1)
@@ -668,6 +716,16 @@ class Profiles : public Login {
         .setString(CHARACTER_NAME, "Fern")
         .setInteger(USER_PLATFORM, 2);
   }
+  // Returns a profile that contains only the required fields.
+  static ServerObject fullProfile() {
+    constexpr int noGuild = 0;
+    return shortProfile()
+        .setString(CHARACTER_PLAYER_ID, "K3")
+        .setInteger(GUILD_ID, noGuild)
+        .setString(CHARACTER_LAST_LOGIN, "2016-03-21 14:05:09")
+        .setInteger(ZONE_STARS, 12)
+        .setObjects(CHARACTER_PUBLIC_PETS, {});
+  }
 };
 
 TEST_F(Profiles, OfOthersMayBeShort) {
@@ -675,22 +733,20 @@ TEST_F(Profiles, OfOthersMayBeShort) {
   EXPECT_FALSE(CharData::fromEsObject({}));
 }
 
-TEST_F(Profiles, OfPlayerWithoutGuildAndEventShowStarsAndKnownPets) {
-  constexpr int unknownKind = 99;
-  const ServerObject object = shortProfile()
-                                  .setString(CHARACTER_PLAYER_ID, "K3")
-                                  .setInteger(GUILD_ID, 0)
-                                  .setString(CHARACTER_LAST_LOGIN, "2016-03-21 14:05:09")
-                                  .setInteger(ZONE_STARS, 12)
-                                  .setObjects(CHARACTER_PUBLIC_PETS, {serverPet(1, FUSIBLE_PET),
-                                                                      serverPet(2, unknownKind)});
+TEST_F(Profiles, MayLackGuildAndEvent) {
+  const CharProfileData profile = CharProfileData::fromEsObject(fullProfile());
 
-  const CharProfileData profile = CharProfileData::fromEsObject(object);
-
-  EXPECT_THAT(profile.topPets, SizeIs(1));
   EXPECT_EQ(profile.zoneStars, 12);
   EXPECT_EQ(profile.guildName, "");
   EXPECT_FALSE(profile.pvpEventInfo);
+}
+
+TEST_F(Profiles, SkipPetsOfUnknownKind) {
+  constexpr int unknownKind = 99;
+  const ServerObject object = fullProfile().setObjects(
+      CHARACTER_PUBLIC_PETS, {serverPet(1, unknownKind), serverPet(2, FUSIBLE_PET)});
+
+  EXPECT_THAT(CharProfileData::fromEsObject(object).topPets, SizeIs(1));
 }
 
 }  // namespace

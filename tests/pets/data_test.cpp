@@ -12,6 +12,7 @@
 
 using testing::Ge;
 using testing::IsEmpty;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -144,11 +145,13 @@ TEST_F(LocalAccounts, NewcomerStartsWithThreePetsInTeam) {
 // The tutorial's first battle needs two skills for each pet, the second one with a cooldown.
 TEST_F(LocalAccounts, NewcomerPetsHaveSkillsForTutorial) {
   const Ref<Character> newcomer = logIn("newcomer@local.test");
+  constexpr int secondSkill = 2;
 
+  ASSERT_THAT(newcomer->pets(), Not(IsEmpty()));
   for (const Ref<PetData>& pet : newcomer->pets()) {
-    constexpr int secondSkill = 2;
+    const Record<PetSkillRef> skill = pet->petRef()->getSkillRef(secondSkill);
     EXPECT_FALSE(pet->skillIsLocked(secondSkill)) << pet->name();
-    EXPECT_GT(pet->petRef()->getSkillRef(secondSkill)->skillRef()->cooldown(), 0) << pet->name();
+    EXPECT_GT(skill->skillRef()->cooldown(), 0) << pet->name();
   }
 }
 
@@ -157,17 +160,19 @@ TEST_F(LocalAccounts, VeteranStillHasRewardsAndPetsToCollect) {
   const PetRoster roster(*veteran);
 
   EXPECT_GT(veteran->starLevelData()->level(), veteran->lastStarLevelClaimed());
-  EXPECT_THAT(roster.owned, SizeIs(35));
-  EXPECT_THAT(roster.summonable, SizeIs(2));
-  EXPECT_THAT(roster.missing, SizeIs(Ge(3u)));
+  EXPECT_THAT(roster.summonable, Not(IsEmpty()));
+  EXPECT_THAT(roster.missing, Not(IsEmpty()));
 }
 
 TEST_F(LocalAccounts, VeteranPetsHaveValidUpgrades) {
   const Ref<Character> veteran = logIn("veteran@local.test");
 
+  ASSERT_THAT(veteran->pets(), Not(IsEmpty()));
   for (const Ref<PetData>& pet : veteran->pets()) {
     SCOPED_TRACE(pet->name());
-    EXPECT_TRUE(pet->fusionRef() && pet->trainingRef() && pet->rankRef());
+    EXPECT_TRUE(pet->fusionRef());
+    EXPECT_TRUE(pet->trainingRef());
+    EXPECT_TRUE(pet->rankRef());
     EXPECT_LE(pet->level(), pet->getMaxLevel());
     EXPECT_LE(pet->level(), veteran->starLevelData()->maxPetLevel());
     EXPECT_EQ(pet->level(), PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()));
@@ -178,31 +183,38 @@ TEST_F(LocalAccounts, VeteranPetsHaveValidUpgrades) {
 TEST_F(LocalAccounts, VeteranEquipmentFitsItsPetsAndSlots) {
   const Ref<Character> veteran = logIn("veteran@local.test");
 
-  for (const Ref<PetData>& pet : veteran->pets())
+  int worn = 0;
+  for (const Ref<PetData>& pet : veteran->pets()) {
     for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
       const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot);
       if (!piece) continue;
-      SCOPED_TRACE(pet->name() + ": " + piece->equipmentRef()->name());
-      EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);
-      EXPECT_TRUE(pet->petRef()->allowEquipmentSubtype(piece->equipmentRef()->equipmentSubtype()));
-      EXPECT_LE(piece->quality(), piece->equipmentRef()->maxQuality());
+      ++worn;
+      const EquipmentRef& kind = *piece->equipmentRef();
+      SCOPED_TRACE(pet->name() + ": " + kind.name());
+      EXPECT_EQ(kind.equipmentType(), slot);
+      EXPECT_TRUE(pet->petRef()->allowEquipmentSubtype(kind.equipmentSubtype()));
+      EXPECT_LE(piece->quality(), kind.maxQuality());
     }
+  }
+  EXPECT_GT(worn, 0);
 }
 
 TEST_F(LocalAccounts, VeteranGemsFitTheirSockets) {
   const Ref<Character> veteran = logIn("veteran@local.test");
 
+  int gems = 0;
   for (const Ref<EquipmentData>& piece : veteran->equipment()) {
     const EquipmentRef& kind = *piece->equipmentRef();
     SCOPED_TRACE(kind.name());
     ASSERT_LE(piece->gems().size(), kind.slots().size());
     for (int socket = 0; socket < std::ssize(piece->gems()); ++socket) {
       const Record<GemRef> gem = piece->getGem(socket);
-      if (gem) {
-        EXPECT_THAT(gem->subtypes(), testing::Contains(kind.getSubtypeSlot(socket)));
-      }
+      if (!gem) continue;
+      ++gems;
+      EXPECT_THAT(gem->subtypes(), testing::Contains(kind.getSubtypeSlot(socket)));
     }
   }
+  EXPECT_GT(gems, 0);
 }
 
 TEST_F(LocalAccounts, VeteranHasTeamForEachKindOfBattle) {

@@ -8,6 +8,7 @@
 #include "model/xml/XMLBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
+#include "tests/SharedGame.h"
 #include "tests/pets/Veteran.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/drosks/DroskTile.h"
@@ -18,8 +19,6 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/utility/Layout.h"
-
-using testing::IsEmpty;
 
 namespace {
 
@@ -47,7 +46,7 @@ class Growth : public Veteran {
     player().zones()->getZoneData(zone, difficulty)->setStarsForNode(node, stars);
   }
 
-  // Equips a random piece, or empties the slot. The server rejects every third change.
+  // Equips a random piece, or empties the slot. The server rejects about every third change.
   template <class Dice>
   void changeAtRandom(const Ref<PetData>& pet, int slot, Dice& dice) {
     const bool isRejected = dice() % 3 == 0;
@@ -154,7 +153,8 @@ TEST_F(Growth, ServerCalculatesSamePowerAfterUpgrade) {
 TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
   const Ref<EquipmentData> worn = pet(FERNFOX)->getEquipmentSlot(WEAPON);
   const std::string before = game.holdings();
-  const Ref<EquipmentData> newPiece = player().getEquipment(SPARE_WEAPON), nothing;
+  const Ref<EquipmentData> newPiece = player().getEquipment(SPARE_WEAPON);
+  const Ref<EquipmentData> nothing;  // empties the slot
 
   for (const Ref<EquipmentData>& piece : {newPiece, nothing}) {
     refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
@@ -168,8 +168,8 @@ TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
   }
 }
 
-// Changes eight slots quickly, some of which the server rejects. audit() then fails unless the game
-// shows exactly the changes that the server has accepted.
+// Changes eight slots quickly. The server rejects about every third change and answers late, so the
+// changes overlap. audit() fails unless the game shows exactly those that the server has accepted.
 TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
@@ -224,6 +224,7 @@ TEST_F(Growth, PetWithoutOwnerCannotBeUpgraded) {
   game.expectGreyed("Weapon");
 }
 
+// Moth's skill requires the first training. Training tiers are stored from 0, but shown from 1.
 TEST_F(Growth, LockedSkillNamesMissingRequirement) {
   pugi::xml_document xml;
   xml.load_string(R"(<pet id="4" name="Moth"><skills>
@@ -313,7 +314,7 @@ TEST_F(Growth, RejectedClaimOfStarRewardsCanBeRepeated) {
   game.click("claimBtn");
   game.expect("RevampedItemListWindow", "Star Rewards");
   EXPECT_EQ(player().lastStarLevelClaimed(), player().starLevelData()->level());
-  game.audit();
+  game.audit();  // the server has paid the rewards once, too
 }
 
 TEST_F(Growth, TopBarShowsNextStarLevelAfterClaim) {
@@ -365,26 +366,43 @@ TEST_F(Growth, ElementIconsArePreloaded) {
   }
 }
 
-TEST_F(Growth, LevelCapNoticeClosesByItselfOnlyIfAsked) {
-  constexpr int levelCap = 20;
-  for (const bool autoClose : {true, false}) {
+class LevelCapNotice : public SharedGame {
+ protected:
+  static void show(bool autoClose) {
+    constexpr int levelCap = 20;
     DialogManager::showDialog(make<StarLevelUpPopup>(levelCap, autoClose));
-    game.wait(2800);
-    EXPECT_EQ(game.has("StarLevelUpPopup"), !autoClose);
+    game->wait(2800);  // long enough for a notice that closes by itself
   }
+};
 
-  constexpr Point besideNotice{5, 5};
-  game.click(besideNotice);
-  game.gone("StarLevelUpPopup");
+TEST_F(LevelCapNotice, CanCloseByItself) {
+  constexpr bool autoClose = true;
+  show(autoClose);
+
+  EXPECT_FALSE(game->has("StarLevelUpPopup"));
 }
 
-// Replaces Orchidra's texts with the longest ones that the screens must have room for.
-class LongTexts : public Growth {
+TEST_F(LevelCapNotice, OtherwiseStaysUntilClick) {
+  constexpr bool autoClose = false;
+  show(autoClose);
+  EXPECT_TRUE(game->has("StarLevelUpPopup"));
+
+  constexpr Point besideNotice{5, 5};
+  game->click(besideNotice);
+
+  game->gone("StarLevelUpPopup");
+}
+
+// Replaces Orchidra's texts with the longest ones that the screens must have room for. After each
+// test, SharedGame checks that they fit.
+class LongTexts : public SharedGame {
  protected:
-  LongTexts() {
+  static void SetUpTestSuite() {
+    SharedGame::SetUpTestSuite();
+
     pugi::xml_document book;
     const pugi::xml_node pets =
-        book.append_copy(game.server().data.root("PetBook.xml")).child("pets");
+        book.append_copy(game->server().data.root("PetBook.xml")).child("pets");
     pugi::xml_node orchidra = pets.find_child_by_attribute("id", std::to_string(ORCHIDRA).c_str());
 
     orchidra.attribute("name") = "Worldmother Wormwood II";
@@ -398,40 +416,41 @@ class LongTexts : public Growth {
 
     XMLBook::addXML("PetBook.xml", std::move(book));
     PetBook::init();
-    orchidra_ = make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1});
-    player().addPet(orchidra_);
+    player().addPet(make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1}));
   }
 
-  void expectToFit(const Ref<DisplayObject>& window) {
-    DialogManager::showDialog(window);
-    game.wait(1000);
-    EXPECT_THAT(game.flaws(), IsEmpty());
-  }
-
-  Ref<PetData> orchidra_;
+  const Ref<PetData> orchidra = pet(ORCHIDRA);
 };
 
-TEST_F(LongTexts, FitIntoPetWindows) {
-  const auto tile = make<DroskTile>(orchidra_->petRef());
-  tile->standAtCenter();
-  const Ref<DisplayObject> windows[] = {
-      make<PetSkillsWindow>(orchidra_), make<PetShardLocatorWindow>(orchidra_->petRef().get()),
-      make<RevampedPetSkillUnlockWindow>(orchidra_->petRef()->getSkillRef(1), orchidra_), tile};
+TEST_F(LongTexts, FitIntoSkillList) { DialogManager::showDialog(make<PetSkillsWindow>(orchidra)); }
 
-  for (const Ref<DisplayObject>& window : windows) {
-    expectToFit(window);
-    DialogManager::clearDialogs();
-  }
+TEST_F(LongTexts, FitIntoListOfPlacesForShards) {
+  DialogManager::showDialog(make<PetShardLocatorWindow>(orchidra->petRef().get()));
 }
 
-TEST_F(LongTexts, FitIntoProfileAndPreview) {
-  expectToFit(make<PetWindow>(orchidra_));
-  EXPECT_LT(game.find("nameBanner").width(), game.find("HeroPanel").width());
-  DialogManager::clearDialogs();
+TEST_F(LongTexts, FitIntoNoticeOfNewSkill) {
+  const Record<PetSkillRef> skill = orchidra->petRef()->getSkillRef(1);
+  DialogManager::showDialog(make<RevampedPetSkillUnlockWindow>(skill, orchidra));
+}
 
-  expectToFit(make<PetInfoWindow>(orchidra_->petRef()));
-  const Rect description = game.find("descTxt").bounds(nullptr);
-  const Rect stats = game.find("attackTxt").bounds(nullptr);
+TEST_F(LongTexts, FitIntoTileOfRoster) {
+  const auto tile = make<DroskTile>(orchidra->petRef());
+  tile->standAtCenter();
+  DialogManager::showDialog(tile);
+}
+
+TEST_F(LongTexts, FitIntoProfile) {
+  DialogManager::showDialog(make<PetWindow>(orchidra));
+
+  EXPECT_LT(game->find("nameBanner").width(), game->find("HeroPanel").width());
+}
+
+TEST_F(LongTexts, FitIntoPreviewAboveStats) {
+  DialogManager::showDialog(make<PetInfoWindow>(orchidra->petRef()));
+  game->comeToRest();
+
+  const Rect description = game->find("descTxt").bounds(nullptr);
+  const Rect stats = game->find("attackTxt").bounds(nullptr);
   EXPECT_LT(description.bottom(), stats.y);
 }
 

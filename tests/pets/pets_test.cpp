@@ -99,10 +99,10 @@ class Pets : public testing::Test {
   }
   ~Pets() override { Character::setCurrent(nullptr); }
 
-  static Ref<Character> logIn() {
-    const auto player = make<Character>(1, "Rowan");
-    Character::setCurrent(player);
-    return player;
+  const Ref<Character>& logIn() {
+    player_ = make<Character>(1, "Rowan");
+    Character::setCurrent(player_);
+    return player_;
   }
 
   static Ref<EquipmentData> piece(int id, int uid) {
@@ -149,6 +149,9 @@ class Pets : public testing::Test {
         .setString(PET_NAME, "")
         .setIntegers(PET_SKILL_SLOTS, {4, 1});
   }
+
+ private:
+  Ref<Character> player_;
 };
 
 TEST_F(Pets, LastEntryWithSameIdReplacesOthers) {
@@ -269,7 +272,7 @@ TEST_F(Pets, AttackIncludesAllBonuses) {
 }
 
 // The fusion and the sword raise only attack and health, and the training only attack and armor.
-TEST_F(Pets, OtherStatsGrowWithLevelAndTheirBonuses) {
+TEST_F(Pets, StatsGrowWithLevelAndTheirOwnBonuses) {
   constexpr int levelUps = 9, armorOfTraining = 5, healthOfFusion = 50;
   constexpr double fusionPerc = 0.1, swordPerc = 0.04, collectionPerc = 0.03;
   const Ref<PetData> rex = upgradedRex();
@@ -317,13 +320,13 @@ TEST_F(Pets, CalculatePowerOnlyForLoggedInPlayer) {
   const Ref<PetData> rex = PetData::fromEsObject(serverPet(REX));
   EXPECT_TRUE(std::isnan(rex->powerlevel()));
 
-  const Ref<Character> player = logIn();
+  logIn();
 
   EXPECT_GT(rex->powerlevel(), 100);
 }
 
 TEST_F(Pets, KeepPowerFromServerUntilLevelChanges) {
-  const Ref<Character> player = logIn();  // power is calculated only while somebody is logged in
+  logIn();  // without a player, no power is calculated
   const Ref<PetData> rex =
       PetData::fromEsObject(serverPet(REX).setNumber(EsConstants::PET_POWER_LEVEL, 77));
 
@@ -331,13 +334,22 @@ TEST_F(Pets, KeepPowerFromServerUntilLevelChanges) {
   EXPECT_EQ(rex->powerlevel(), 77);
 
   rex->setLevel(2);
-  EXPECT_EQ(rex->powerlevel(), PetData::calculateTeamPowerLevel({rex, nullptr}));
   EXPECT_NE(rex->powerlevel(), 77);
 }
 
+TEST_F(Pets, PowerOfTeamIgnoresEmptySlots) {
+  logIn();
+  const Ref<PetData> rex = upgradedRex();
+  const Ref<PetData> emptySlot;
+
+  const double power = PetData::calculateTeamPowerLevel({rex});
+
+  EXPECT_GT(power, 0);
+  EXPECT_EQ(PetData::calculateTeamPowerLevel({rex, emptySlot}), power);
+}
+
 TEST_F(Pets, PowerIsWeightedSumOfStats) {
-  const Ref<Character> player = logIn();
-  player->setPetCollection(collectionWithRex());
+  logIn()->setPetCollection(collectionWithRex());
   const Ref<PetData> rex = upgradedRex();
 
   rex->updatePowerLevel();
@@ -348,26 +360,40 @@ TEST_F(Pets, PowerIsWeightedSumOfStats) {
   EXPECT_EQ(rex->powerlevel(), std::round(sum));
 }
 
-// TRAINING_CHANGE and FUSION_CHANGE are the same event.
-TEST_F(Pets, DispatchEventsForChanges) {
+// Records the events that Rex dispatches.
+class PetEvents : public Pets {
+ protected:
+  PetEvents() {
+    for (Name type :
+         {event::change, PetEvent::FUSION_CHANGE, PetEvent::LEVEL_CHANGE, PetEvent::EXP_CHANGE,
+          PetEvent::EQUIPMENT_CHANGE, PetEvent::SKILL_SLOTS_CHANGE})
+      rex->on(type, nullptr, Handler([this, type] { heard.emplace_back(type.text()); }));
+  }
+
   const Ref<PetData> rex = upgradedRex();
   std::vector<std::string> heard;
-  for (Name type : {event::change, PetEvent::FUSION_CHANGE, PetEvent::LEVEL_CHANGE,
-                    PetEvent::EXP_CHANGE, PetEvent::EQUIPMENT_CHANGE, PetEvent::SKILL_SLOTS_CHANGE})
-    rex->on(type, nullptr, Handler([&heard, type] { heard.emplace_back(type.text()); }));
-  const auto eventsOf = [&](auto change) {
-    heard.clear();
-    change();
-    return heard;
-  };
+};
 
-  EXPECT_THAT(eventsOf([&] { rex->setTraining(2); }), ElementsAre("change", "FUSION_CHANGE"));
-  EXPECT_THAT(eventsOf([&] { rex->setLevel(rex->level()); }), IsEmpty());
-  EXPECT_THAT(eventsOf([&] { rex->setLevel(11); }), ElementsAre("change", "LEVEL_CHANGE"));
-  EXPECT_THAT(eventsOf([&] { rex->setExp(9); }), ElementsAre("EXP_CHANGE"));
-  EXPECT_THAT(eventsOf([&] { rex->setEquipmentSlot(nullptr, 0); }),
-              ElementsAre("EQUIPMENT_CHANGE"));
-  EXPECT_THAT(eventsOf([&] { rex->setSkillSlot(2, 9); }), ElementsAre("SKILL_SLOTS_CHANGE"));
+// TRAINING_CHANGE and FUSION_CHANGE are the same event.
+TEST_F(PetEvents, ReportTraining) {
+  rex->setTraining(2);
+  EXPECT_THAT(heard, ElementsAre("change", "FUSION_CHANGE"));
+}
+
+TEST_F(PetEvents, ReportOnlyNewLevel) {
+  rex->setLevel(rex->level());
+  EXPECT_THAT(heard, IsEmpty());
+
+  rex->setLevel(rex->level() + 1);
+  EXPECT_THAT(heard, ElementsAre("change", "LEVEL_CHANGE"));
+}
+
+TEST_F(PetEvents, ReportExperienceEquipmentAndSkills) {
+  rex->setExp(9);
+  rex->setEquipmentSlot(nullptr, EquipmentRef::TYPE_WEAPON);
+  rex->setSkillSlot(2, 9);
+
+  EXPECT_THAT(heard, ElementsAre("EXP_CHANGE", "EQUIPMENT_CHANGE", "SKILL_SLOTS_CHANGE"));
 }
 
 TEST_F(Pets, IgnoreEquipmentForUnknownSlot) {
@@ -473,11 +499,13 @@ TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
 // Rex can wear swords, and Dot only equipment without a subtype, such as rings.
 TEST_F(Pets, CanWearOnlyFittingUnusedEquipment) {
   const Ref<Character> player = logIn();
-  const auto rex = make<PetData>(PetBook::lookup(REX)), dot = make<PetData>(PetBook::lookup(DOT));
+  const auto rex = make<PetData>(PetBook::lookup(REX));
+  const auto dot = make<PetData>(PetBook::lookup(DOT));
   player->addPet(rex);
   player->addPet(dot);
-  const Ref<EquipmentData> wornSword = piece(SWORD, 1), sword = piece(SWORD, 2),
-                           ring = piece(RING, 3);
+  const Ref<EquipmentData> wornSword = piece(SWORD, 1);
+  const Ref<EquipmentData> sword = piece(SWORD, 2);
+  const Ref<EquipmentData> ring = piece(RING, 3);
   const EquipmentList pieces{nullptr, wornSword, sword, ring};
 
   dot->setEquipmentSlot(wornSword, EquipmentRef::TYPE_WEAPON);
@@ -569,10 +597,10 @@ TEST_F(Pets, DefaultTeamIsEmpty) {
 }
 
 // A collection for tech pets of level 5, with ranks for 2, 4 and 6 pets, and a collection whose
-// first rank is out of reach. D is the only rare pet, and F isn't a tech pet.
+// first rank is out of reach. All pets but DARK_PET are tech pets. A, B and C have reached level 5.
 class Collections : public Pets {
  protected:
-  enum { A = 1, B, C, D, E, F };
+  enum { A = 1, B, C, RARE_PET, MISSING_PET, DARK_PET };
 
   Collections() {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a" type="tech"/>
@@ -588,10 +616,10 @@ class Collections : public Pets {
       <collection name="Closed"><rank count="7"/>
         <rank count="0"><bonus attackGain="1000"/></rank></collection></collections></x>)");
 
-    PetCollection::BestValues levels(F + 1);
+    PetCollection::BestValues levels(DARK_PET + 1);
     levels[A] = levels[B] = levels[C] = 5;
-    levels[D] = 4;
-    levels[F] = 9;
+    levels[RARE_PET] = 4;
+    levels[DARK_PET] = 9;
     best = make<PetCollection>(levels, PetCollection::BestValues(), PetCollection::BestValues());
   }
 
@@ -618,35 +646,43 @@ TEST_F(Collections, DoNotSkipUnreachedRank) {
   EXPECT_FALSE(best->getCollectionRank(*closed));
 }
 
-// Three pets have reached level 5, which is enough for the first rank. D is the fourth, and brings
-// the second rank.
+// Three pets of level 5 are enough for the first rank. The rare pet is the fourth, and brings the
+// second rank.
 TEST_F(Collections, GrantBonusOfHighestRankOnly) {
   EXPECT_EQ(attackBonus(A), 1);
-  EXPECT_EQ(attackBonus(F), 1);  // other elements get this bonus, too
+  EXPECT_EQ(attackBonus(DARK_PET), 1);  // other elements get this bonus, too
 
-  best->checkPet(grown(D, 5));
+  best->checkPet(grown(RARE_PET, 5));
 
-  EXPECT_EQ(attackBonus(A), 10);      // instead of 1 + 10
-  EXPECT_EQ(attackBonus(D), 10 + 5);  // rare pets get more
-  EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(PetStats::STAT_ATTACK), 10);
+  EXPECT_EQ(attackBonus(A), 10);             // instead of 1 + 10
+  EXPECT_EQ(attackBonus(RARE_PET), 10 + 5);  // rare pets get more
+}
+
+TEST_F(Collections, GrantBonusWithoutConditionsToUnknownPets) {
+  const Record<PetTypeRef> anyElement;
+  const Record<RarityRef> anyRarity;
+
+  const PetBonusStats bonus = best->getBonusStats(anyElement, anyRarity);
+
+  EXPECT_EQ(bonus.getStatGain(PetStats::STAT_ATTACK), 1);
 }
 
 TEST_F(Collections, RecordOnlyHigherValues) {
-  EXPECT_FALSE(best->checkPet(grown(D, 4)));
+  EXPECT_FALSE(best->checkPet(grown(RARE_PET, 4)));
   EXPECT_FALSE(best->checkPet(nullptr));
-  EXPECT_TRUE(best->checkPets({grown(D, 6), grown(D, 3)}));
+  EXPECT_TRUE(best->checkPets({grown(RARE_PET, 6), grown(RARE_PET, 3)}));
 
-  EXPECT_EQ(best->getPetLevel(D), 6);
+  EXPECT_EQ(best->getPetLevel(RARE_PET), 6);
 }
 
 TEST_F(Collections, DispatchChangeForNewRankOnly) {
   int changes = 0;
   best->on(event::change, nullptr, Handler([&] { ++changes; }));
 
-  best->checkPet(grown(D, 5));  // the fourth pet of level 5, which brings the second rank
+  best->checkPet(grown(RARE_PET, 5));  // the fourth pet of level 5, which brings the second rank
   EXPECT_EQ(changes, 1);
 
-  best->checkPet(grown(D, 6));
+  best->checkPet(grown(RARE_PET, 6));
   EXPECT_EQ(changes, 1);
 }
 
@@ -655,15 +691,16 @@ TEST_F(Collections, NewRankStrengthensOtherPets) {
   load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
     <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
   const Ref<Character> player = logIn();
-  const PetCollection::BestValues noPets;
-  player->setPetCollection(make<PetCollection>(noPets, noPets, noPets));
+  const PetCollection::BestValues none;  // no levels, fusions or trainings yet
+  player->setPetCollection(make<PetCollection>(none, none, none));
   const auto first = make<PetData>(PetBook::lookup(A), PetState{.uid = 1, .level = 1});
   player->addPet(first);
   const double before = first->powerlevel();
 
   player->addPet(make<PetData>(PetBook::lookup(B), PetState{.uid = 2, .level = 1}));
 
-  EXPECT_EQ(first->powerlevel(), before + 100);
+  constexpr int attackGain = 100;  // counts in full for the power
+  EXPECT_EQ(first->powerlevel(), before + attackGain);
 }
 
 }  // namespace

@@ -130,19 +130,41 @@ TEST_F(Skills, DamageDependsOnElements) {
   EXPECT_FALSE(SkillBook::lookupModifierLink(TIDE, FIRE));
 }
 
-// The fixture's data mention the element "gone" twice, and leave out the icon of buff D. The
-// animation "idle" and the skill "plain" belong to nobody.
-TEST_F(Skills, WarnAboutMistakesInData) {
+TEST_F(Skills, WarnAboutUnknownElementsAndMissingIcons) {
+  Project::WARNINGS.clear();
+
+  load<SkillBook>("SkillBook.xml", R"(<x>
+      <skills>
+        <skill link="bolt" selectTargetTypes="wind"/>
+        <skill link="rest"><action><buff name="Sleep"/></action></skill>
+      </skills>
+      <modifiers><modifier attackerType="fire" defenderType="rain"/></modifiers></x>)");
+
+  EXPECT_THAT(Project::WARNINGS,
+              testing::UnorderedElementsAre(HasSubstr("'wind'"), HasSubstr("'rain'"),
+                                            "Buff 'Sleep' has no icon."));
+}
+
+TEST_F(Skills, WarnIfPetRefersToUnknownSkill) {
+  Project::WARNINGS.clear();
+
+  load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a"><skills>
+      <skill name="Bolt" link="blot" icon="a.png" thumbnail="a.png"/></skills></pet></pets></x>)");
+
+  EXPECT_THAT(Project::WARNINGS, ElementsAre("Pet Skill 'Bolt' has the unknown link 'blot'"));
+}
+
+TEST_F(Skills, WarnAboutUnusedSkillsAndAnimations) {
+  load<SkillBook>("SkillBook.xml", R"(<x>
+      <skills><skill link="bolt"/><skill link="rest"/></skills>
+      <fx><fx link="idle" asset="a.svg"/></fx></x>)");
+  Project::WARNINGS.clear();
   SkillBook::lookupSkillLink("bolt");  // counts as used
-  load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a">
-      <skills><skill name="Bolt" link="blot" icon="a.png" thumbnail="a.png"/></skills></pet></pets></x>)");
 
   SkillBook::checkUse();
 
   EXPECT_THAT(Project::WARNINGS,
-              ElementsAre(HasSubstr("'gone'"), HasSubstr("'gone'"), "Buff 'D' has no icon.",
-                          "Pet Skill 'Bolt' has the unknown link 'blot'",
-                          "FX 'idle' is not being used", "Skill 'PLAIN' is not being used"));
+              ElementsAre("FX 'idle' is not being used", "Skill 'rest' is not being used"));
 }
 
 // Pet 1 is a fire pet, pet 2 a rarer tide pet, and pet 3 has neither element nor rarity.

@@ -88,6 +88,7 @@ TEST_F(Upgrades, RosterListsOwnedPetsByPower) {
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
 }
 
+// Gloomgill isn't summoned yet. Summoning it costs fewer shards than its first fusion.
 TEST_F(Upgrades, SummonablePetCountsAsImprovementOnceItCouldAlsoBeFused) {
   const PetRef& gloomgill = *PetBook::lookup(GLOOMGILL);
   const int costOfFusion = nextFusion(PetData(PetBook::lookup(GLOOMGILL)))->shards;

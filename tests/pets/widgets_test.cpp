@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int WORN_PIECE = 117;  // uid of a piece with a quality of 75 %
+
 // Returns * for each filled star, o for an empty one and _ for a hidden one, with / between rows.
 std::string marks(const Sprite& row) {
   std::string text;
@@ -63,7 +65,8 @@ TEST_F(Widgets, MaterialsHaveNoStars) {
   EXPECT_EQ(starsOf(ItemRef::ITEM_TYPE_MATERIAL, 1, {.starsPerRow = 5}), "");
 }
 
-TEST_F(Widgets, StarsAreCentredWithRowsLikeBricks) {
+// Fernfox has six stars, four of them in the first row. The other two are below its middle.
+TEST_F(Widgets, StarsAndTheirRowsAreCentred) {
   const auto stars =
       make<RarityStars>(*PetBook::lookup(FERNFOX), RarityStarsOptions{.starsPerRow = 4});
 
@@ -99,7 +102,7 @@ TEST_F(Widgets, PetWithoutOwnerHasNoStars) {
   EXPECT_FALSE(make<PetPortrait>(unowned)->petPortraitBase().stars());
 }
 
-TEST_F(Widgets, CooldownKeepsPortraitThatIsLockedForAnotherReason) {
+TEST_F(Widgets, CooldownTimerDoesNotUnlockPortraitWithoutCooldown) {
   const auto portrait = make<PetPortrait>(pet(GLIMMOTH));
   const auto timer = make<Dispatcher>();
   portrait->addCooldownTimer(*timer, "tick");
@@ -111,20 +114,20 @@ TEST_F(Widgets, CooldownKeepsPortraitThatIsLockedForAnotherReason) {
 }
 
 TEST_F(Widgets, TileShowsQuantityLevelOrQuality) {
-  const Ref<EquipmentData> piece = player().getEquipment(117);
+  const Ref<EquipmentData> piece = player().getEquipment(WORN_PIECE);
   const auto petOfNobody = make<PetData>(PetBook::lookup(GLIMMOTH));
 
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_CURRENCY, 1, 12345)), "12,345");
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH, 3)), "3");
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_MATERIAL, 1, 1)), "");  // a single item
-  EXPECT_EQ(valueOn(pet(GLIMMOTH)), "LVL 8");
+  EXPECT_EQ(valueOn(pet(GLIMMOTH)), "LVL " + std::to_string(pet(GLIMMOTH)->level()));
   EXPECT_EQ(valueOn(petOfNobody), "");
   EXPECT_EQ(valueOn(piece), "75%");
   EXPECT_EQ(valueOn(nullptr), "");
 }
 
-TEST_F(Widgets, TileMarksEquipmentOfBestQuality) {
-  const Ref<EquipmentData> piece = player().getEquipment(117)->copy();
+TEST_F(Widgets, TileShowsWhenEquipmentReachesBestQuality) {
+  const Ref<EquipmentData> piece = player().getEquipment(WORN_PIECE)->copy();
   const auto tile = make<ItemTileSmall>(piece);
   tile->loadAssets();
   EXPECT_FALSE(tile->child("leftCornerFrame").visible());
@@ -136,11 +139,11 @@ TEST_F(Widgets, TileMarksEquipmentOfBestQuality) {
 }
 
 TEST_F(Widgets, TileKnowsWhetherEquipmentIsWorn) {
-  EXPECT_TRUE(make<ItemTileSmall>(player().getEquipment(117))->isEquipped());
+  EXPECT_TRUE(make<ItemTileSmall>(player().getEquipment(WORN_PIECE))->isEquipped());
 }
 
 TEST_F(Widgets, EquipmentIsSortedByQualityOrTotalStat) {
-  const Ref<EquipmentData> piece = player().getEquipment(117);
+  const Ref<EquipmentData> piece = player().getEquipment(WORN_PIECE);
 
   EXPECT_EQ(itemSortValue(*piece, ItemSortKey::quality), piece->qualityPerc());
   EXPECT_EQ(itemSortValue(*piece, ItemSortKey::attack), piece->getStatTotal(PetStats::STAT_ATTACK));
@@ -164,9 +167,10 @@ TEST_F(Widgets, ItemListGrowsWithItsItemsUpToLimit) {
     return make<RevampedItemListPanel>(ItemList(count, pet(GLIMMOTH)))->height();
   };
 
-  EXPECT_EQ(heightFor(1), 75);
-  EXPECT_EQ(heightFor(4), 270);
-  EXPECT_EQ(heightFor(5), 300);
+  constexpr int row = 65, margins = 10;
+  EXPECT_EQ(heightFor(1), row + margins);
+  EXPECT_EQ(heightFor(4), 4 * row + margins);
+  EXPECT_EQ(heightFor(5), RevampedItemListPanel::PANEL_MAX_HEIGHT);
 }
 
 TEST_F(Veteran, RestingPetCanBeClickedAndIsUnlockedAfterCooldown) {
