@@ -74,7 +74,7 @@ TEST_P(EventsAtMidnight, DungeonBattleCanOutlastDay) {
   tellServer("set veteran cha39 2");  // doubles the speed of battles
   restartAt(MINUTE_BEFORE_MIDNIGHT);
   openPage();
-  clickOnCard(SUNDAY, "enterBtn");
+  game.click(card(SUNDAY) + "/enterBtn");  // without scrolling, which may take until midnight
   game.click("fightIcon");
   game.click("\"Yes\"");  // fights without a full team
   game.until("ability0");
