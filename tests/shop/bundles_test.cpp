@@ -17,8 +17,10 @@
 #include "model/variable/VariableBook.h"
 
 using namespace EsConstants;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -161,16 +163,11 @@ TEST_F(Shop, BundleOpensFromChestByDefault) {
   EXPECT_EQ(BundleBook::lookup(1)->crystalType, "chest");
 }
 
-// Up to 5 purchases from VIP level 1 on, and up to 8 from level 3 on. The last value of a level
-// counts.
-constexpr const char* BUNDLE_WITH_VIP_LIMITS = R"(<bundle id="1"><limit type="days">
-    <vip level="3"><limit num="8"/></vip>
-    <vip level="0"><limit/></vip>
-    <vip level="1"><limit num="4"/></vip>
-    <vip level="1"><limit num="5"/></vip></limit><cost/><items/></bundle>)";
-
+// A limit also applies to the levels above, up to the next one in the list.
 TEST_F(Shop, PurchaseLimitDependsOnVipLevel) {
-  stock(BUNDLE_WITH_VIP_LIMITS);
+  stock(R"(<bundle id="1"><limit type="days">
+      <vip level="3"><limit num="8"/></vip>
+      <vip level="1"><limit num="5"/></vip></limit><cost/><items/></bundle>)");
 
   const BundleLimitRef& limit = BundleBook::lookup(1)->limitRef;
   EXPECT_EQ(limit.getNum(0), 0);
@@ -180,9 +177,17 @@ TEST_F(Shop, PurchaseLimitDependsOnVipLevel) {
   EXPECT_EQ(limit.getNum(4), 8);
 }
 
+TEST_F(Shop, LastPurchaseLimitForSameVipLevelCounts) {
+  stock(R"(<bundle id="1"><limit type="days">
+      <vip level="1"><limit num="4"/></vip>
+      <vip level="1"><limit num="5"/></vip></limit><cost/><items/></bundle>)");
+
+  EXPECT_EQ(BundleBook::lookup(1)->limitRef.getNum(1), 5);
+}
+
 TEST_F(Shop, RemainingPurchasesNeverFallBelowZeroOrExceedTheLimit) {
-  stock(BUNDLE_WITH_VIP_LIMITS);
-  player_->setVipLevel(2);
+  stock(R"(<bundle id="1"><limit type="days"><vip level="0"><limit num="5"/></vip></limit>
+      <cost/><items/></bundle>)");
   const Record<BundleRef> bundle = BundleBook::lookup(1);
   EXPECT_EQ(bundle->calculateBuysRemaining(), 5);
 
@@ -240,19 +245,24 @@ TEST_F(Shop, ItemsWithoutWeightsHaveTheSameChance) {
   for (const ItemLoot& loot : BundleBook::lookup(1)->getItems(0)) EXPECT_EQ(loot.perc, 1);
 }
 
-// An itemType of 2 is a material, so bundle 1 shows its four materials and not its gold.
-TEST_F(Shop, DisplayItemHasTheQuantityThatThePlayerWouldGet) {
+// The bundle displays a material (type 2). The currency has the same id, but another type.
+TEST_F(Shop, DisplayItemHasItsQuantityInTheBundle) {
   stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
       <item type="currency" id="1" qty="9"/>
-      <item type="material" id="1" qty="4"/></items></bundle>
-    <bundle id="2" itemType="2" itemID="2"><limit/><cost/><items>
-      <vip level="2"><item type="material" id="2" qty="5"/></vip></items></bundle>)");
+      <item type="material" id="1" qty="4"/></items></bundle>)");
 
   EXPECT_EQ(BundleBook::lookup(1)->getItemDataForDisplayItem()->qty(), 4);
+}
 
-  EXPECT_FALSE(BundleBook::lookup(2)->getItemDataForDisplayItem());
+TEST_F(Shop, DisplayItemMayBeAnExtraForVipLevel) {
+  stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
+      <vip level="2"><item type="material" id="1" qty="5"/></vip></items></bundle>)");
+  const Record<BundleRef> bundle = BundleBook::lookup(1);
+  EXPECT_FALSE(bundle->getItemDataForDisplayItem());
+
   player_->setVipLevel(2);
-  EXPECT_EQ(BundleBook::lookup(2)->getItemDataForDisplayItem()->qty(), 5);
+
+  EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 5);
 }
 
 class ShownBundles : public Shop {
@@ -260,6 +270,7 @@ class ShownBundles : public Shop {
   static constexpr int TWICE = 6, DAILY = 7;  // bundles that can be bought twice, ever or each day
 
   ShownBundles() {
+    AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});  // on the web
     stock(R"(
       <bundle id="1" name="plain"><limit/><cost/><items/></bundle>
       <bundle id="2" name="guild" guild="TRUE"><limit/><cost/><items/></bundle>
@@ -295,37 +306,54 @@ TEST_F(ShownBundles, DependOnPlatform) {
   EXPECT_THAT(shown(), ElementsAre("plain", "web", "twice", "daily"));
 }
 
-TEST_F(ShownBundles, IncludeThoseForVipLevelAndGuildMembers) {
-  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
+TEST_F(ShownBundles, IncludeThoseForVipLevelOnceItIsReached) {
+  player_->setVipLevel(1);
+  EXPECT_THAT(shown(), Not(Contains("vip")));
 
-  player_->setVipLevel(3);
-  EXPECT_THAT(shown(), ElementsAre("plain", "web", "vip", "twice", "daily"));
+  player_->setVipLevel(2);
+  EXPECT_THAT(shown(), Contains("vip"));
+}
+
+TEST_F(ShownBundles, IncludeThoseForGuildsOnlyForMembers) {
+  EXPECT_THAT(shown(), Not(Contains("guild")));
 
   player_->setGuildPlayerData(std::make_shared<GuildPlayerData>());
-  EXPECT_THAT(shown(), ElementsAre("plain", "guild", "web", "vip", "twice", "daily"));
+
+  EXPECT_THAT(shown(), Contains("guild"));
 }
 
 TEST_F(ShownBundles, ExcludeOnlyThoseThatAreSoldOutForever) {
-  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
   setPurchases(TWICE, 2);
   setPurchases(DAILY, 2);
 
   EXPECT_THAT(shown(), ElementsAre("plain", "web", "daily"));
 }
 
-TEST_F(ShownBundles, FollowThePeriodOfTheOffer) {
-  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
-  setPurchases(TWICE, 2);  // is now sold out
+TEST_F(ShownBundles, ExistOnlyDuringLimitedOffer) {
   const double now = ServerPlugin::getDate();
+  const DateRef current(now - HOUR, now + HOUR);
+  const DateRef future(now + HOUR, now + 2 * HOUR), past(now - 2 * HOUR, now - HOUR);
 
-  // During a limited offer, even a bundle that is sold out stays visible.
-  EXPECT_THAT(shown(DateRef(now - HOUR, now + HOUR)),
-              ElementsAre("plain", "web", "twice", "daily"));
-  EXPECT_THAT(shown(DateRef(now + HOUR, now + 2 * HOUR)), IsEmpty());
-  EXPECT_THAT(shown(DateRef(now - 2 * HOUR, now - HOUR)), IsEmpty());
+  EXPECT_THAT(shown(current), Contains("plain"));
+  EXPECT_THAT(shown(future), IsEmpty());
+  EXPECT_THAT(shown(past), IsEmpty());
+}
 
-  const DateRef withoutStart(DateRef::NONE, now - HOUR);  // counts as unlimited
-  EXPECT_THAT(shown(withoutStart), ElementsAre("plain", "web", "daily"));
+TEST_F(ShownBundles, StayVisibleDuringLimitedOfferEvenIfSoldOut) {
+  const double now = ServerPlugin::getDate();
+  setPurchases(TWICE, 2);
+
+  EXPECT_THAT(shown(DateRef(now - HOUR, now + HOUR)), Contains("twice"));
+}
+
+TEST_F(ShownBundles, AreUnlimitedIfOfferHasNoStart) {
+  const double oneHourAgo = ServerPlugin::getDate() - HOUR;
+  setPurchases(TWICE, 2);
+
+  const DateRef withoutStart(DateRef::NONE, oneHourAgo);
+
+  EXPECT_THAT(shown(withoutStart), Contains("plain"));
+  EXPECT_THAT(shown(withoutStart), Not(Contains("twice")));  // as without a limited offer
 }
 
 TEST_F(Shop, CountersAreReadFromLogin) {
@@ -438,7 +466,8 @@ TEST_F(FreeBag, ReturnsFourDaysAfterItWasTaken) {
   EXPECT_EQ(daysLeftIfTakenOn(today - 1), 3);
   EXPECT_EQ(daysLeftIfTakenOn(today - 3), 1);
 
-  // If the date can't be right, the wait is still between one and four days.
+  // A bag taken nine days ago should have returned already, and none can be taken in the future.
+  // With such wrong dates, the wait is still between one and four days.
   EXPECT_EQ(daysLeftIfTakenOn(today - 9), 1);
   EXPECT_EQ(daysLeftIfTakenOn(today + 5), 4);
   EXPECT_EQ(daysLeftIfTakenOn(0), 4);  // the date is missing

@@ -100,11 +100,11 @@ TEST_F(LocalShop, BundlesHavePriceContentsAndPicture) {
     SCOPED_TRACE(bundle->name);
     const BundleCostRef& cost = bundle->costRef;
     const bool hasPrice = cost.isMoney || (cost.currencyRef && cost.qty > 0);
-    const bool hasPicture = bundle->displayItemType == 0 ||
-                            ItemBook::lookup(bundle->displayItemID, bundle->displayItemType);
+    const bool showsOwnIcon = bundle->displayItemType == 0;
+    const auto shownItem = ItemBook::lookup(bundle->displayItemID, bundle->displayItemType);
 
     EXPECT_TRUE(hasPrice);
-    EXPECT_TRUE(hasPicture);
+    EXPECT_TRUE(showsOwnIcon || shownItem);
     EXPECT_FALSE(bundle->getItems(0).empty());
   }
 }
@@ -126,8 +126,9 @@ TEST_F(LocalShop, SellsEachProductOnlyOnce) {
       const std::string name = std::string(file) + ", id " + offer.attribute("id").value();
 
       // The pools of a starter pack may share a product.
-      const std::string& first = offerOfProduct.emplace(product, name).first->second;
-      EXPECT_EQ(first, name) << "both sell the productID " << product;
+      if (offerOfProduct.contains(product))
+        EXPECT_EQ(offerOfProduct[product], name) << "both sell the productID " << product;
+      offerOfProduct[product] = name;
     }
   }
   EXPECT_FALSE(offerOfProduct.empty());
@@ -196,22 +197,40 @@ TEST_F(LocalShop, RaidsAndFountainsNameExistingRecords) {
     EXPECT_TRUE(ElementalBoostBook::lookup(toInt(boost))) << boost;
 }
 
-void expectPlayable(const RevampedGuildRaidBattleRef& battle) {
-  EXPECT_LE(battle.honorCost(), VariableBook::tokenMax());
-  for (int wave = 0; wave < battle.maxWaveNumber(); ++wave)
-    EXPECT_GT(battle.getNextWaveSize(wave), 0);
-  for (const ZoneNodePetRef& pet : battle.pets())
-    for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+TEST_F(LocalShop, RaidsHaveFirstTier) {
+  constexpr int firstTier = 0;
+  for (const Record<RevampedGuildZoneRef>& zone : GuildZoneBook::records())
+    if (zone) EXPECT_TRUE(zone->getUpgradeRefAtTier(firstTier)) << zone->name();
 }
 
-TEST_F(LocalShop, RaidBattlesCanBePaidForAndHaveEnemiesInEachWave) {
+// Calls `expect` for each battle of all raids.
+void forEachRaidBattle(const std::function<void(const RevampedGuildRaidBattleRef&)>& expect) {
   for (const Record<RevampedGuildZoneRef>& zone : GuildZoneBook::records()) {
     if (!zone) continue;
     SCOPED_TRACE(zone->name());
-    EXPECT_TRUE(zone->getUpgradeRefAtTier(0));
     for (const auto& tier : zone->upgrades())
-      for (const auto& battle : tier->raidRef->battles()) expectPlayable(*battle);
+      for (const auto& battle : tier->raidRef->battles()) expect(*battle);
   }
+}
+
+TEST_F(LocalShop, PlayersCanHaveEnoughHonorForEachRaidBattle) {
+  forEachRaidBattle([](const RevampedGuildRaidBattleRef& battle) {
+    EXPECT_LE(battle.honorCost(), VariableBook::tokenMax());
+  });
+}
+
+TEST_F(LocalShop, RaidBattlesHaveEnemiesInEachWave) {
+  forEachRaidBattle([](const RevampedGuildRaidBattleRef& battle) {
+    for (int wave = 0; wave < battle.maxWaveNumber(); ++wave)
+      EXPECT_GT(battle.getNextWaveSize(wave), 0);
+  });
+}
+
+TEST_F(LocalShop, EnemiesInRaidsUseOnlyTheirOwnSkills) {
+  forEachRaidBattle([](const RevampedGuildRaidBattleRef& battle) {
+    for (const ZoneNodePetRef& pet : battle.pets())
+      for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+  });
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 
 using namespace EsConstants;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::IsEmpty;
 
 namespace {
@@ -52,7 +53,7 @@ class ShopTabs : public Offers {
         <tab name="cakes"><items><item id="4"/><item id="5"/></items></tab></tabs>
       <marketing>
         <banner><image src="a.png"/><item id="4"/></banner>
-        <banner startDate="2020-01-01T00:00:00Z"><image src="b.png" srcKong="k.png"/><item id="3"/></banner>
+        <banner startDate="2020-01-01T00:00:00Z"><image src="b.png"/><item id="3"/></banner>
       </marketing></x>)");
   }
   // Returns the first bundle of each tab.
@@ -94,15 +95,18 @@ TEST_F(ShopTabs, AreFoundByBundle) {
   EXPECT_EQ(ShopBook::getBundleTab(9), 0);  // isn't sold
 }
 
-TEST_F(ShopTabs, BannersHaveTheirOwnPictureOnKongregate) {
-  openShop(AppInfo::PLATFORM_KONGREGATE);
-  const std::vector<SalesBannerRef>& banners = ShopBook::banners();
+TEST_F(Offers, MayHaveTheirOwnBannerOnKongregate) {
+  load<ShopBook>("ShopBook.xml", R"(<x><tabs/><marketing>
+      <banner><image src="usual.png" srcKong="kong.png"/><item id="1"/></banner>
+      <banner><image src="usual.png"/><item id="2"/></banner></marketing></x>)");
+  const SalesBannerRef &withTwo = ShopBook::banners()[0], &withOne = ShopBook::banners()[1];
 
-  EXPECT_EQ(banners[0].imageURL(), "zembo_assets/images/shop/banners/a.png");  // has only one
-  EXPECT_EQ(banners[1].imageURL(), "zembo_assets/images/shop/banners/k.png");
+  AppInfo::init({.platform = AppInfo::PLATFORM_KONGREGATE});
+  EXPECT_THAT(withTwo.imageURL(), EndsWith("/kong.png"));
+  EXPECT_THAT(withOne.imageURL(), EndsWith("/usual.png"));
 
   AppInfo::init({.platform = AppInfo::PLATFORM_ANDROID});
-  EXPECT_EQ(banners[1].imageURL(), "zembo_assets/images/shop/banners/b.png");
+  EXPECT_THAT(withTwo.imageURL(), EndsWith("/usual.png"));
 }
 
 TEST_F(ShopTabs, BannersNameTheirBundleAndDate) {
@@ -114,6 +118,7 @@ TEST_F(ShopTabs, BannersNameTheirBundleAndDate) {
   EXPECT_EQ(second.startDate(), Util::parseDate("2020-01-01T00:00:00Z"));
 }
 
+// An end without a start is ignored, even if it is unreadable.
 TEST_F(Offers, AreHiddenIfOneOfTwoDatesIsUnreadable) {
   load<ShopBook>("ShopBook.xml", R"(<x><tabs><tab><items>
       <item id="1"/>
@@ -126,7 +131,7 @@ TEST_F(Offers, AreHiddenIfOneOfTwoDatesIsUnreadable) {
   for (const ShopItemRef& item : ShopBook::lookup(0)->items())
     if (BundleRef::bundleCanBeShownInShop(bundle, item)) shown.push_back(item.bundleID);
 
-  EXPECT_THAT(shown, ElementsAre(1, 4));  // without a start, the end is ignored
+  EXPECT_THAT(shown, ElementsAre(1, 4));
 }
 
 // Players with even and with odd ids get different contents in the same pack.
@@ -176,6 +181,7 @@ TEST_F(Packs, ContentsDependOnPlayerId) {
   EXPECT_FALSE(StarterPackBook::lookup(FOR_EVEN_PLAYERS)->starterPack());
 }
 
+// The id of a pool is case-sensitive, so "Even" isn't "even".
 TEST_F(Packs, MisspeltPoolIsForOddPlayers) {
   const StarterPackRef& pack = stockPackWith("<pool id='Even'/>");
 
@@ -376,10 +382,21 @@ TEST(StarLevels, DependOnStars) {
   } cases[] = {{0, 1}, {4, 1}, {5, 2}, {24, 2}, {25, 4}, {9999, 4}};
   for (const auto& [stars, level] : cases)
     EXPECT_EQ(StarLevelBook::lookupByStars(stars)->level(), level) << stars;
+}
 
-  EXPECT_EQ(StarLevelBook::size(), 5);  // includes the missing levels 0 and 3
-  EXPECT_EQ(StarLevelBook::getNextLevelStars(3), 25);
-  EXPECT_EQ(StarLevelBook::getNextLevelStars(4), -1);  // there is no higher level
+TEST(StarLevels, KnowHowManyStarsTheNextOneNeeds) {
+  load<StarLevelBook>("StarLevelBook.xml", R"(<x><starLevel id="1" minStars="5"/>
+    <starLevel id="2" minStars="25"/></x>)");
+
+  EXPECT_EQ(StarLevelBook::getNextLevelStars(1), 25);
+  constexpr int noHigherLevel = -1;
+  EXPECT_EQ(StarLevelBook::getNextLevelStars(2), noHigherLevel);
+}
+
+TEST(StarLevels, SizeIncludesMissingLevels) {
+  load<StarLevelBook>("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='4'/></x>");
+
+  EXPECT_EQ(StarLevelBook::size(), 4 + 1);  // levels 0 to 4
 }
 
 TEST(StarLevels, RewardPetsAndOtherItems) {

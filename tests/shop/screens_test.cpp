@@ -328,7 +328,7 @@ TEST_F(ShopWindows, VipBadgeAppearsOnlyForVipItems) {
   };
   EXPECT_TRUE(showsBadge());
 
-  // Everybody gets the same diamonds.
+  // Now everybody gets the same number of diamonds.
   offer.itemsRef.vipItems.clear();
   offer.itemsRef.items.push_back({.itemData = currencies({DIAMONDS}).front()});
   EXPECT_FALSE(showsBadge());
@@ -568,8 +568,8 @@ TEST_F(ShopScreens, OpenPopupAddsItemsOfNewVipLevel) {
 TEST_F(ChangedShop, PurchaseWithDiamondsRaisesVipLevelImmediately) {
   game.login("veteran");
   const int level = player().vipLevel();
-  constexpr int pointsForNextLevel = 9000;
-  giveVipPoints(POUCH_OF_GOLD, pointsForNextLevel);
+  constexpr int enoughForNextLevel = 9000;
+  giveVipPoints(POUCH_OF_GOLD, enoughForNextLevel);
 
   openOffer(POUCH_OF_GOLD);
   game.click("buyBtn");
