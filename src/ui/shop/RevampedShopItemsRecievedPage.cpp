@@ -241,12 +241,8 @@ void RevampedShopItemsRecievedPage::createBackground() {
   for (const char* name : {"bg", "veil", "scene", "show", "placeholderSummary"})
     Util::anchor(&child(name), Util::POSITION_CENTER);
 
-  // Only the frames from LOOP_FIRST on follow each other without a seam.
-  Clip& backdrop = child<Clip>("bg");
-  Util::coverScreen(&backdrop, 1);
-  backdrop.goPlay(LOOP_FIRST);
-  backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
-  Util::coverScreen(&child("veil"), 1);
+  for (const char* name : {"bg", "veil"}) Util::coverScreen(&child(name), 1);
+  playBackdrop();
 
   // Let clicks through to the chest and the backdrop.
   auto& scene = child<Sprite>("scene");
@@ -254,6 +250,13 @@ void RevampedShopItemsRecievedPage::createBackground() {
   Util::disableInput(&child("light"));
   Util::disableInput(&scene.child("rays"));
   scene.child("microText").mouseEnabled = false;
+}
+
+// Repeats the frames from LOOP_FIRST on, because only they follow each other without a seam.
+void RevampedShopItemsRecievedPage::playBackdrop() {
+  Clip& backdrop = child<Clip>("bg");
+  backdrop.goPlay(LOOP_FIRST);
+  backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
 }
 
 void RevampedShopItemsRecievedPage::createButtons() {
@@ -307,7 +310,7 @@ void RevampedShopItemsRecievedPage::showClosedChest() {
   part("scene").child<TextField>("microText").setText(click + " to receive loot!");
 
   part("scene").child<Sprite>("placeholderShard").add(chest_);
-  chest_->name = "crystal";
+  chest_->name = "crystal";  // scripts find every kind of chest by this name
   chest_->mouseChildren = false;
   chest_->handCursor = true;
   chest_->once(event::click, this, &RevampedShopItemsRecievedPage::open);
@@ -320,14 +323,14 @@ void RevampedShopItemsRecievedPage::showClosedChest() {
 // Prepares the first item while the chest is still closed, so that it is ready when the chest
 // opens.
 void RevampedShopItemsRecievedPage::prepareShow() {
-  Sprite& show = part("show");
-  show.setVisible(false);
+  Sprite& stand = part("show");
+  stand.setVisible(false);
   prepareItem();
   add(rehearse(items_));
 
   // The player can inspect a single item. Several items can be inspected in the summary.
-  show.mouseChildren = false;  // clicks on a pet's figure go to `show`
-  if (items_.size() == 1) show.on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
+  stand.mouseChildren = false;  // clicks on a pet's figure go to the stand
+  if (items_.size() == 1) stand.on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
 }
 
 // Makes the chest jump again and again until it is opened.
@@ -392,18 +395,18 @@ void RevampedShopItemsRecievedPage::showNextItem() {
 void RevampedShopItemsRecievedPage::prepareItem() {
   const ItemData& received = *items_[current_];
   const ItemRef& item = *received.itemRef();
-  Sprite& show = part("show");
+  Sprite& stand = part("show");
 
-  Sprite& pedestal = show.child<Sprite>("placeholderPet");
+  Sprite& pedestal = stand.child<Sprite>("placeholderPet");
   Util::vacate(pedestal);
   if (const Record<PetDisplayRef> pet = Prizes::petLook(item)) {
     pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
-    Util::vacate(show.child("placeholderItem"));
+    Util::vacate(stand.child("placeholderItem"));
   } else {
-    Util::showPicture(show.child("placeholderItem"), pictureOf(item));
+    Util::showPicture(stand.child("placeholderItem"), pictureOf(item));
   }
 
-  Util::vacate(show.child("placeholderShards"));
+  Util::vacate(stand.child("placeholderShards"));
   if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
 
   showNamePlate(received);
@@ -439,14 +442,14 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
 void RevampedShopItemsRecievedPage::presentItem() {
   constexpr double growSeconds = 0.3;
   const double delay = current_ == 0 ? 0 : 0.2;  // the first item appears out of the flash
-  Sprite& show = part("show");
-  show.setVisible(true);
+  Sprite& stand = part("show");
+  stand.setVisible(true);
   for (const char* place : {"placeholderPet", "placeholderItem"})
-    if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, growSeconds, delay);
-  appear(show.child("namePlate"), FADE);
+    if (DisplayObject* item = stand.child<Sprite>(place).at(0)) popIn(*item, growSeconds, delay);
+  appear(stand.child("namePlate"), FADE);
 
   // Sparkle once behind the item.
-  Sprite& behind = show.child<Sprite>("placeholderSparkle");
+  Sprite& behind = stand.child<Sprite>("placeholderSparkle");
   Util::vacate(behind);
   auto& sparkle = dynamic_cast<Clip&>(behind.add(Art::create("ShopSparkle")));
   sparkle.onFrame(sparkle.frames(), &sparkle, [&sparkle] { sparkle.detach(); });

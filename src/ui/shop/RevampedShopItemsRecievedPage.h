@@ -58,6 +58,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
 
   Sprite& part(const char* name) const { return child<Sprite>(name); }
   void createBackground();
+  void playBackdrop();
   void createButtons();
   bool canBuyAgain() const;
   void offerAgain();
