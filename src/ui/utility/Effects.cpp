@@ -185,7 +185,10 @@ void fadeIn(DisplayObject* object, double seconds, double delay) {
   animate(object, seconds, {.alpha = 1}, {.delay = delay});
 }
 
-void fadeInAfterMoment(DisplayObject* object) { fadeIn(object, 0.5, 0.4); }
+void fadeInAfterMoment(DisplayObject* object) {
+  constexpr double seconds = 0.5, delay = 0.4;
+  fadeIn(object, seconds, delay);
+}
 
 // Shows an object by shrinking it to its final scale.
 void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
