@@ -31,7 +31,7 @@ namespace {
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 // Factors for all durations, so 0.5 is twice as fast.
-constexpr double NO_COMPLETES_SPEEDS[] = {1};
+constexpr double NO_COMPLETES_SPEEDS[] = {1};  // for battles in which the player can't choose
 constexpr double PLAYER_SPEEDS[] = {1, 0.5, 0.33};
 constexpr double ADMIN_SPEEDS[] = {1, 0.5, 0.33, 0.25, 0.2, 0.1, 0.05, 0.025};
 
@@ -83,7 +83,7 @@ void BattleScreen::initAutoplay() {
 // at normal speed.
 void BattleScreen::initBattleSpeeds(bool offered) {
   if (!offered)
-    speeds_ = NO_COMPLETES_SPEEDS;  // only the normal speed
+    speeds_ = NO_COMPLETES_SPEEDS;
   else if (player().admin())
     speeds_ = ADMIN_SPEEDS;
   else

@@ -126,7 +126,8 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
   MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
-  if (!winner) return;  // the server's message doesn't say who has won
+  // If the server doesn't say who has won, no window opens, and the pause button ends the battle.
+  if (!winner) return;
 
   screen_.battleLog().addText(winner->coloredName() + " is victorious!");
   defeated_ = !winner->isMe();
@@ -166,8 +167,8 @@ void BattleOutcome::onResults(const ServerObject& results) {
   if (!defeated_) showVictory();  // the defeat window is already open
 }
 
-// Called if the server has refused the results (`refused`) or if they can't be read. Tells the
-// player that the battle doesn't count, except that unreadable results don't matter after a defeat.
+// Tells the player that the battle doesn't count, because the server has refused the results
+// (`refused`) or because they can't be read.
 void BattleOutcome::onInvalidResults(bool refused) {
   const std::string error = LangBook::lookupString("error", "battle_error");
   const bool won = complete_ && !defeated_;
@@ -175,9 +176,11 @@ void BattleOutcome::onInvalidResults(bool refused) {
     // Without results there is no victory window, so this message has to end the battle.
     DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
                         [this] { screen_.complete(); });
-  } else if (refused) {
-    DialogManager::showError(error);
+    return;
   }
+
+  // A defeat brings no rewards, so it doesn't matter if its results can't be read.
+  if (refused) DialogManager::showError(error);
 }
 
 void BattleOutcome::showVictory() {

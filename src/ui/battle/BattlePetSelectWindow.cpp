@@ -34,6 +34,7 @@ BattlePetSelectWindow::BattlePetSelectWindow(BattleScreen& screen, Record<PetSki
   child("closeBtn").setVisible(closable_);
 
   // Move the pets from the field into this window, so that they are in front of its background.
+  // remove() returns them.
   std::ranges::stable_sort(pets_, {}, &BattlePet::y);
   for (const auto& pet : pets_)
     add(pet).on(event::select, this, [this, pet = pet.get()] { onPetSelected(*pet); });
@@ -57,6 +58,6 @@ void BattlePetSelectWindow::onPetSelected(BattlePet& pet) {
 void BattlePetSelectWindow::remove() {
   if (isRemoved()) return;
   pets_.clear();
-  if (screen_) screen_->orderPets();  // moves the pets back to the field
+  if (screen_) screen_->orderPets();  // returns the pets to the field
   GameSprite::remove();
 }

@@ -218,7 +218,7 @@ void BattlePlugin::parseEsObject(const ServerObject& action) {
                   .duration = seconds * durationFactor});
 }
 
-// Returns the seconds until the next action, at normal speed.
+// Returns the seconds until the next action. The caller multiplies them by the battle's speed.
 double BattlePlugin::getSkillTime(const ServerObject& action) const {
   constexpr double brief = 0.5;
   // If the player has chosen a higher speed, don't wait for the end of the animation. Speeds are

@@ -78,6 +78,7 @@ class BattlePlugin : public Object, public BattleAction {
   double getSkillTime(const ServerObject& action) const;
 
   BattlePets drawTargets(const BattlePets& pets, int count);
+  void unloadUnusedArt();
 
   // The side and the pet to which an action refers, or null if they don't exist.
   BattlePlayer* sideOf(const ServerObject& action) const;

@@ -192,8 +192,11 @@ void BattlePlugin::onCurrentPlayer(const ServerObject& action) {
   screen_->setCurrentPlayer(side);
   if (const BattlePet* pet = side->currentPet()) log(*pet, "'s turn begins.");
   screen_->checkTurn();
+  unloadUnusedArt();
+}
 
-  // Unload unused art from time to time, because a battle can be long.
+// Called in each turn. Unloads unused art from time to time, because a battle can be long.
+void BattlePlugin::unloadUnusedArt() {
   constexpr int turnsBetweenCollections = 6;
   ++turnCount_;
   if (turnCount_ % turnsBetweenCollections == 0) Util::runGarbageCollection();
@@ -272,7 +275,8 @@ void BattlePlugin::onCooldowns(const ServerObject& action) {
   BattlePet* pet = petOf(action);
   if (!pet) return;
   std::vector<int> turns = action.getIntegers(BATTLE_PET_COOLDOWNS);
-  const bool acting = pet->battlePlayer() == screen_->currentPlayer() && pet->getTurn();
+  const bool isOnTurn = pet->getTurn();
+  const bool acting = isOnTurn && pet->battlePlayer() == screen_->currentPlayer();
   if (acting) {
     // Subtract one turn from new cooldowns, because the current turn counts.
     for (int skill = 0; skill < std::ssize(turns); ++skill)
@@ -398,8 +402,10 @@ BattlePets BattlePlugin::getTargets(const TargetQuery& query) {
   if (!screen_) return {};
 
   const BattlePlayer* opponent = screen_->getOpponent(&query.side);
+  // A query that asks for both fainted and living pets finds none.
   const bool wantsFainted = query.dead && !query.alive;
   const bool wantsLiving = query.alive && !query.dead;
+  // Groups around the selected pet end at the first hidden pet.
   const bool stopsAtHidden = query.checkTargetable && refersToSelected(query.kind);
 
   BattlePets targets;

@@ -78,8 +78,8 @@ void BattleScreen::announceTurn() {
                                                : BattleScreenEvent::OPPONENT_PLAYER_TURN));
 }
 
-// Shows whose turn it is, and marks a target. Does nothing if the player can't choose a move yet,
-// or in the first battles of the tutorial, which marks the targets itself.
+// Shows whose turn it is, and marks a target for the acting pet. Does nothing if the player can't
+// choose a move yet, or in the first battles of the tutorial, which marks the targets itself.
 void BattleScreen::startPlayerTurn() {
   if (!isMyTurn() || !plugin_->isIdle() || offersRevive_) return;
   const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
@@ -133,7 +133,7 @@ void BattleScreen::updateButtons(ButtonUpdate update) {
     animate(tile, 0.5, {.y = usable ? ABILITY_TILE_OFFSET_Y : 0});
   }
 
-  // The skill that is waiting for a target may not be usable any more.
+  // Close the question for a target, because its skill may not be usable any more.
   if (selectWindow_) selectWindow_->remove();
 }
 
@@ -152,12 +152,13 @@ void BattleScreen::createAbilityTiles() {
     if (skill->skillRef()) addAbilityTile(skill, *pet);
   }
   // Centre the skills, and place the mana to the left of them.
+  constexpr double gapBeforeMana = 40, backdropMargin = 15;
   const double width = tileSpacing_ * tiles_.size();
   const double left = -width / 2;
   for (int i = 0; i < std::ssize(tiles_); ++i) tiles_[i]->setX((i + 0.5) * tileSpacing_ + left);
-  if (pet->totalMana() > 0) showMana(*pet, left - 40);
+  if (pet->totalMana() > 0) showMana(*pet, left - gapBeforeMana);
 
-  backdrop.setWidth(width + 30);
+  backdrop.setWidth(width + 2 * backdropMargin);
   backdrop.setAlpha(backdropAlpha);
   abilities_->setAlpha(tilesAlpha);
   animate(&backdrop, 0.5 * durationFactor_, {.alpha = 1});
@@ -252,10 +253,10 @@ BattlePets BattleScreen::possibleTargets(const SkillRef& skill) const {
 }
 
 void BattleScreen::askForTarget(const Record<PetSkillRef>& skill, BattlePets pets) {
+  // Closing the old window marks another pet, so find out first which one is marked now.
   BattlePet* marked = getCurrentTarget();
-  // Closing the old window marks another pet.
   if (selectWindow_) selectWindow_->remove();
-  lastSelected_ = marked;
+  lastSelected_ = marked;  // onSelectWindowClosed() marks it again
 
   const auto window = make<BattlePetSelectWindow>(*this, skill, std::move(pets));
   selectWindow_ = window;

@@ -48,8 +48,8 @@ void GuildPushes::leaveGuildPages() {
   if (page == Page::PAGE_GUILD || page == Page::PAGE_GUILD_ZONE) menu_.giveUpPage();
 }
 
-// Compares the new guild and membership, or null, with those in the player's record. Shows a
-// message if the player has joined or left a guild or has a new rank.
+// Shows a message if the player has joined or left a guild or has a new rank, compared with the
+// player's record. Both arguments are null if the player isn't in a guild any more.
 void GuildPushes::announceChange(const GuildData* guild, const GuildPlayerData* member) {
   const auto oldGuild = player().guildData();
   const auto oldMember = player().guildPlayerData();

@@ -150,12 +150,9 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
     : BasicWindow({.title = "Personal Rewards"}), raid_(raid) {
   closeWithoutGuild(*this);
   setContent(Art::create("GuildRaidRewardsContent"));
-  const auto guild = player().guildData();
-  const std::string initials = guild ? guild->initials : "";
-  Util::setFittedText(content().child<TextField>("nameTxt"),
-                      "(" + initials + ")" + player().name());
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
   list_ = &RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2});
+  showName();
 
   const auto update = [this, tile = &tile] {
     const auto& own = tile->raidCharData();
@@ -165,9 +162,21 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
   update();
   if (reached_ != NO_REWARD) list_->reveal(reached_);
 
+  addLeaderboardButton();
+}
+
+// Shows the player's name with the initials of the guild.
+void GuildRaidRewardsPopup::showName() {
+  const auto guild = player().guildData();
+  const std::string initials = guild ? guild->initials : "";
+  Util::setFittedText(content().child<TextField>("nameTxt"),
+                      "(" + initials + ")" + player().name());
+}
+
+void GuildRaidRewardsPopup::addLeaderboardButton() {
   const Ref<StateButton> leaderboardBtn = Util::standardButton(
       "StandardBlueButtonLong", "damageBtn", LangBook::lookupString("guild", "guild_damage"));
-  Util::onClick(*leaderboardBtn, this, [this, id = raid->id()] {
+  Util::onClick(*leaderboardBtn, this, [this, id = raid_->id()] {
     ask(GuildRaidDALC::doGetRaidLeaderboard(id), this, &GuildRaidRewardsPopup::showLeaderboard);
   });
   setBottomContent(leaderboardBtn);

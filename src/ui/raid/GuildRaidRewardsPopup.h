@@ -15,6 +15,8 @@ class GuildRaidRewardsPopup : public BasicWindow {
   GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid, RevampedGuildZoneTile& tile);
 
  private:
+  void showName();
+  void addLeaderboardButton();
   void showPoints(int points);
   void showLeaderboard(DALCEvent& reply);
 

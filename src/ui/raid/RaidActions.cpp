@@ -19,7 +19,8 @@ using namespace EsConstants;
 
 namespace {
 
-// Requests the battle, and shows the popup again if the server rejects it.
+// Requests the battle. The popup has been hidden since the player chose a team, so this shows it
+// again if the server rejects the battle.
 void requestBattle(DisplayObject* popup, const RevampedGuildRaidRef& raid, int difficulty) {
   // The battle screen appears when the server's first message about the battle arrives.
   const auto waitForBattle = [] {};
@@ -70,6 +71,7 @@ void summonRaid(RevampedGuildZoneTile& tile) {
 
 void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
+  // The server has one request for summoning a boss and for joining a raid that is already running.
   ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
       {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
         // The reply doesn't always contain the raid's id.
@@ -85,7 +87,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
   const Record<RevampedGuildRaidRef> currentTier = tile.liveRaidRef();
   const auto battle = valueAt(currentTier->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
-  tile.zonePage()->battleRef = battle;
+  tile.zonePage()->battleRef = battle;  // for "Play again"
 
   using Window = RevampedPreBattleSelectWindow;
   const auto teamWindow = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);

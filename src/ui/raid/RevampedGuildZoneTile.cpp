@@ -156,12 +156,12 @@ void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
   if (isSpiritWell())
     loadHoldpoint(object);
   else
-    takeRaid(object);
+    loadRaid(object);
   checkUnlock();
   populateWithRaidData();
 }
 
-void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
+void RevampedGuildZoneTile::loadRaid(const ServerObject& object) {
   if (object.has(GUILD_ZONE_RAID_GUILDRAIDID)) {
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
     const auto& own = records_.contribution;

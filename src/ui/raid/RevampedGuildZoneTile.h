@@ -63,7 +63,7 @@ class RevampedGuildZoneTile : public GameSprite {
   GuildZonePopup* makePopup();
 
  private:
-  void takeRaid(const ServerObject& object);
+  void loadRaid(const ServerObject& object);
   void loadHoldpoint(const ServerObject& object);
   void followPointer();
   void showRaid();

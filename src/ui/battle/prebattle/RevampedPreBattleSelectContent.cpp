@@ -85,8 +85,8 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
 bool isBoss(const PetData& pet) { return pet.uid() == 0; }
 
 // Completes the last steps of the tutorial, which lead from the campaign to this window and ask the
-// player to change the team.
-void reportTutorialSteps() {
+// player to change the team. Then hides the tutorial's guide.
+void finishTutorial() {
   const TutorialRail* rail =
       player().railManager()->getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   if (!rail || rail->isCompleted()) return;
@@ -271,7 +271,7 @@ void RevampedPreBattleSelectContent::showTeam() {
       continue;
     }
     const bool isNew = slot.petData() != pet;
-    slot.setPetPortrait(withCooldown(make<PetPortrait>(pet)));
+    slot.setPetPortrait(preparePortrait(make<PetPortrait>(pet)));
     if (isBoss(*pet)) slot.petPortrait()->disable();
 
     const bool windowIsOpen = stage();
@@ -328,7 +328,7 @@ void RevampedPreBattleSelectContent::startScrollTimer() {
 }
 
 Ref<DisplayObject> RevampedPreBattleSelectContent::makeTile(const Ref<PetData>& pet) {
-  const Ref<PetPortrait> tile = withCooldown(make<PetPortraitSmall>(pet));
+  const Ref<PetPortrait> tile = preparePortrait(make<PetPortraitSmall>(pet));
   if (!mayJoin(*pet)) tile->lock();
   makeMovable(*tile, [tile = tile.get()] { return tile; });
   return tile;
@@ -336,7 +336,7 @@ Ref<DisplayObject> RevampedPreBattleSelectContent::makeTile(const Ref<PetData>& 
 
 // Prepares a portrait for this window and returns it. In the arena, it shows how long the pet still
 // has to rest.
-Ref<PetPortrait> RevampedPreBattleSelectContent::withCooldown(const Ref<PetPortrait>& portrait) {
+Ref<PetPortrait> RevampedPreBattleSelectContent::preparePortrait(const Ref<PetPortrait>& portrait) {
   portrait->setClickable(!isBoss(*portrait->petData()));
   if (arena_) {
     portrait->setCooldown(secondsOfRest(*portrait->petData(), arena_.get()));
@@ -368,7 +368,7 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
 
   const auto copy = [=, this]() -> Ref<DisplayObject> {
     if (!portrait()) return nullptr;
-    return withCooldown(
+    return preparePortrait(
         make<PetPortrait>(portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
   };
   const auto dropped = [=, this](Point at) {
@@ -436,7 +436,7 @@ void RevampedPreBattleSelectContent::onTeamChanged() {
   if (place_.hasBoss) leadWithBoss(members());
   showTeam();
   updateTiles(KEEP_PLACE);
-  reportTutorialSteps();
+  finishTutorial();
 }
 
 void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {

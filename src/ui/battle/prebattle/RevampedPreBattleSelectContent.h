@@ -93,7 +93,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   void loadTeam();
   void showTeam();
   void updateTiles(RosterPlace place);
-  Ref<PetPortrait> withCooldown(const Ref<PetPortrait>& portrait);
+  Ref<PetPortrait> preparePortrait(const Ref<PetPortrait>& portrait);
   Ref<DisplayObject> makeTile(const Ref<PetData>& pet);
   void makeMovable(DisplayObject& holder, const std::function<PetPortrait*()>& portrait);
 

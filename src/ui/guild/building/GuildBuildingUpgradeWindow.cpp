@@ -65,15 +65,21 @@ void applyDonation(DALCEvent& reply) {
 
 void showRefusal(DALCEvent& reply) {
   const int code = reply.error();
-  const bool wasUpgraded = code == ErrorCode::STALE_CLIENT_DATA;
-  const bool areLevelsOutdated = wasUpgraded || code == ErrorCode::GUILD_NEED_UPGRADE_HALL;
-  const bool isExpected = areLevelsOutdated || code == ErrorCode::NOT_ENOUGH_GUILD_RESOURCES;
-
-  if (wasUpgraded)
-    DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
-  else
-    DialogManager::showErrorCode(code, {.closeApp = !isExpected});
-  if (areLevelsOutdated) GuildDALC::doGetAllGuildBuildings();
+  switch (code) {
+    case ErrorCode::STALE_CLIENT_DATA:  // others have already completed this level
+      DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
+      GuildDALC::doGetAllGuildBuildings();
+      break;
+    case ErrorCode::GUILD_NEED_UPGRADE_HALL:
+      DialogManager::showErrorCode(code, {.closeApp = false});
+      GuildDALC::doGetAllGuildBuildings();
+      break;
+    case ErrorCode::NOT_ENOUGH_GUILD_RESOURCES:
+      DialogManager::showErrorCode(code, {.closeApp = false});
+      break;
+    default:
+      DialogManager::showErrorCode(code, {.closeApp = true});
+  }
 }
 
 Ref<ItemThumbnail> stockTile(const ItemData& item) {
@@ -92,6 +98,9 @@ class GuildBuildingUpgradeContent : public GameSprite {
   TextField& text(const char* name) const { return child<TextField>(name); }
   StateButton& contributeBtn() const { return child<StateButton>("contributeBtn"); }
 
+  void prepareAnimation();
+  void connectButtons();
+  void followBuildings();
   void updatePage();
   void updateStoneSlider();
   void resetStoneSlider();
@@ -124,15 +133,27 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   stock_ = &RowList::in(child("placeholderUpgradeItems"),
                         {.pitch = 72.5, .horizontal = true, .centered = true});
 
-  // The animation rests at its last frame until the next donation.
+  prepareAnimation();
+  connectButtons();
+  followBuildings();
+  updatePage();
+}
+
+// Lets the animation rest at its last frame until the next donation.
+void GuildBuildingUpgradeContent::prepareAnimation() {
   Clip& burst = child<Clip>("upgradeAnimation");
   burst.goStop(burst.frames());
   burst.onFrame(burst.frames(), this, [&burst] { burst.stop(); });
+}
 
+void GuildBuildingUpgradeContent::connectButtons() {
   Util::onClick(contributeBtn(), this, &GuildBuildingUpgradeContent::donate);
   Util::onClick(child("leftArrow"), this, [this] { turnToLevel(pageLevel_ - 1); });
   Util::onClick(child("rightArrow"), this, [this] { turnToLevel(pageLevel_ + 1); });
+}
 
+// Keeps the page up to date when the building, the hall or the player's stones change.
+void GuildBuildingUpgradeContent::followBuildings() {
   data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
             &GuildBuildingUpgradeContent::onBuildingChange);
   if (const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL))
@@ -140,7 +161,6 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
              &GuildBuildingUpgradeContent::onHallChange);
   player().on(CharacterEvent::INVENTORY_CHANGE, this,
               &GuildBuildingUpgradeContent::updateStoneSlider);
-  updatePage();
 }
 
 void GuildBuildingUpgradeContent::updatePage() {
@@ -204,8 +224,8 @@ void GuildBuildingUpgradeContent::onDonated() {
 }
 
 void GuildBuildingUpgradeContent::onBuildingChange() {
-  // The animation shows how much of the previous level's goal has been reached, which is more than
-  // all of it if some stones already count for the new level.
+  // Compare with the goal of the previous level. If the building has completed that level, this is
+  // 1 or more.
   const GuildBuildingRef& ref = *data_->ref();
   const double progress = data_->resources() - ref.resourcesFor(previousLevel_);
   const double needed = ref.resourcesWithin(previousLevel_);

@@ -177,15 +177,15 @@ void RefreshShopStoreWindow::askForRefresh() {
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {
-  // Counts even if the player has closed the window in the meantime.
-  const auto pay = [store = building_->data()](DALCEvent& reply) {
+  // The player has paid even if this window has closed in the meantime.
+  const auto recordPayment = [store = building_->data()](DALCEvent& reply) {
     creditTotals(reply.esob);
     if (store) trackRefresh(*store);
   };
   ask(GuildDALC::doForceRefreshStoreItems(building_->type(), refreshCount), this,
       [this](DALCEvent& reply) { takeStock(reply.esob); },
       {.loading = false,
-       .apply = pay,
+       .apply = recordPayment,
        .showError = false,
        .failed = Handler(this, &RefreshShopStoreWindow::onRefused)});
 }
