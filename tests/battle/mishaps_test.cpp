@@ -15,7 +15,7 @@
 #include "model/zone/Zones.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Census.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
@@ -26,7 +26,7 @@ namespace {
 
 using Json = localserver::Json;
 
-struct WholeBattle : PlayTest {
+struct WholeBattle : SharedServer {
   enum { STORY, HARD };                                                // difficulties
   enum { MOSSBACK = 1, CINDERCUB = 2, GLIMMOTH = 4, DRIBBLEFIN = 8 };  // uids of the team
   static constexpr int NODE = 2;         // on the first isle, where most tests fight
@@ -115,6 +115,8 @@ TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
   startBattle(1);
   play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow", "wait 3000"});
 
+  // The first click closes the announcement. The second one is meant for it, too, but hits the
+  // button below, which would leave the victory window.
   const Point next = game.find("nextBtn").toGlobal({});
   for (int announced = 1; announced < std::ssize(team); ++announced) {
     game.click("RevampedPetSkillUnlockWindow/closeBtn");
@@ -125,7 +127,8 @@ TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
 }
 
 TEST_F(WholeBattle, VictoriesMatchServer) {
-  startBattle(10);
+  constexpr int boss = 10;
+  startBattle(boss);
   play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
   game.audit();
 
@@ -190,7 +193,7 @@ struct UnwonNodes : WholeBattle {
 };
 
 TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
-  constexpr int reward = 80;
+  constexpr int reward = 80;  // gold for winning either of the nodes
   const int gold = player().gold(), exp = player().getPet(CINDERCUB)->exp();
   for (int node : {4, 5}) {
     fight(node);
@@ -289,8 +292,8 @@ TEST_F(InterruptedBattle, VictoryCountsIfServerIsSilentAfterwards) {
   EXPECT_EQ(winsInGame(), wins + 1);
 }
 
-// The player clicks on while the answer to the first click takes a second. The server sends one
-// message for each move.
+// The answer to the first click takes a second, and the game ignores all clicks until then. The
+// server sends one message for each move.
 TEST_F(WholeBattle, ServerPlaysOneTurnDespiteImpatientClicks) {
   startBattle();
   const Point skill = game.aim("ability0"), autoPlay = game.aim("autoPlayBtn");
@@ -380,7 +383,7 @@ TEST_F(SilentHost, MissingFilesAreRequestedAgainAfterReconnect) {
 
   restoreHost();
   reconnect();
-  game.unseenFlaws();  // the failed downloads were reported
+  game.unseenFlaws();  // forgets the reports about failed downloads
   startBattle();
 
   game.until("ability0");
@@ -405,7 +408,7 @@ TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
   game.audit();
 }
 
-// The victory window gives the experience to the pets, which takes a request.
+// The pets rise when the server has answered the request that the victory window sends.
 TEST_F(WholeBattle, PetsReachNewLevelsEvenIfVictoryWindowClosesImmediately) {
   startBattle();
   play({"click autoPlayBtn", "until RevampedVictoryWindow"});
@@ -420,7 +423,7 @@ TEST_F(WholeBattle, PetsReachNewLevelsEvenIfVictoryWindowClosesImmediately) {
 TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
   constexpr int tooFew = 3;  // a revival costs more diamonds
   game.account("veteran").state()[CHARACTER_CREDITS] = tooFew;
-  player().setCredits(tooFew);
+  player().setCredits(tooFew);  // the game doesn't know of the change on the server
   startBattle(6, 2, HARD);
   play({"click autoPlayBtn", "until acceptBtn"});
 

@@ -74,7 +74,8 @@ TEST_F(Stadium, BothSidesMayThinkLongerThanServerMayTakeToAnswer) {
   startNodeBattle();
 
   game.wait(longTime);
-  serverSends({turnOf(ENEMY)}, longTime);
+  serverSends({turnOf(ENEMY)});
+  game.wait(longTime);
   serverSends({turnOf(OWN)});
 
   game.click("ability0");
@@ -212,10 +213,10 @@ TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
 
 TEST_F(Stadium, ReviveOfferIgnoresClicksBeforeItIsVisible) {
   startNodeBattle();
-  serverSends({reviveOffer()}, 0);
+  room->send({{MESSAGE_LIST, {reviveOffer()}}});
   game.until("BattleRevivePopup");
 
-  clickAnyway("quitBtn");
+  clickAnyway("quitBtn");  // would pause the battle
   game.wait(100);
   clickAnyway("acceptBtn");
 
@@ -238,6 +239,7 @@ TEST_F(Stadium, ReviveOfferAcceptsOneAnswer) {
 // The result windows
 
 TEST_F(Stadium, VictoryClosesChatAndKeepsUnsentText) {
+  // Accept the chat's terms first.
   play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
         "click RevampedChatWindow/closeBtn"});
   startNodeBattle();
@@ -274,7 +276,8 @@ TEST_F(NewVictoryWindow, LetsClickThroughToProfile) {
   EXPECT_TRUE(tansy.heard(FriendDALC::RECEIVE_REQUEST));
 }
 
-// After a victory, the pause button opens a missing victory window.
+// After a victory, the pause button opens the victory window if it is missing, and reports that.
+// Here, the window is already open.
 TEST_F(NewVictoryWindow, IsNotOpenedAgainByPauseButton) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
@@ -283,7 +286,7 @@ TEST_F(NewVictoryWindow, IsNotOpenedAgainByPauseButton) {
   ASSERT_TRUE(game.waitFor(1000, [this] { return screen().plugin().isIdle(); }));
   game.click(pause);
 
-  EXPECT_THAT(game.unseenFlaws(), IsEmpty()) << "a missing window would be reported";
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 // The end of a campaign battle
@@ -391,7 +394,7 @@ TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
   for (const Json& flaw : flaws) {
     SCOPED_TRACE(flaw.dump());
     Json spoilt = results();
-    spoilt.merge_patch(flaw);
+    spoilt.merge_patch(flaw);  // removes keys whose new value is null
     startNodeBattle();
 
     serverSends({battleWonBy(OWN), spoilt});
@@ -413,8 +416,8 @@ TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
   game.expect("RevampedVictoryWindow/loot", "x" + std::to_string(BATTLE_REWARD + 200));
 }
 
-// The game shows the end of a battle after the results have arrived. The server has already added
-// the reward, so the game must not add it to a total that arrives in between.
+// The results have arrived, but the game is still showing the last hit. If the server sends the
+// player's total gold now, it already includes the reward, so the game must not add it again.
 TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
   constexpr int achievementReward = 7;
   const int total = player().gold() + BATTLE_REWARD + achievementReward;

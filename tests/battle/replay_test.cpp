@@ -49,7 +49,7 @@ TEST(ExpSplit, RemainderGoesToOnePetOrStaysWithPlayer) {
 // The start of a battle
 
 TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
-  play({"server fight veteran 1 0 3", "until BattleScreen"});
+  play({"server fight veteran 1 0 3", "until BattleScreen"});  // at node 3 of the first isle
 
   int changes = 0;
   bool visible = false;
@@ -224,12 +224,21 @@ TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
 
 // Skills and targets
 
-TEST_F(Stadium, SkillIsSentOnceAndHitsMarkedPet) {
+TEST_F(Stadium, SkillIsSentOnceDespiteSecondTap) {
+  startNodeBattle();
+
+  game.click("ability0");
+  game.click(game.aim("ability0"));  // before the server has answered
+
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+}
+
+// The press begins on the enemy's status bar, and ends on its figure.
+TEST_F(Stadium, SkillHitsMarkedPet) {
   startNodeBattle();
   game.drag("foe1/statusBarSmall", "foe1/hitbox");  // marks the second enemy
 
   game.click("ability0");
-  game.click(game.aim("ability0"));  // taps again before the server has answered
 
   ASSERT_THAT(sentActions(), ElementsAre(A::SKILL));
   EXPECT_EQ(moves[0].getInteger(BATTLE_SKILL_ID), VINE_WHIP);
@@ -497,11 +506,9 @@ TEST_F(OtherSkills, UntargetablePetCannotBeMarked) {
 TEST_F(Stadium, FatalHitIsDescribedAndMarksNextEnemy) {
   startNodeBattle();
 
-  serverSends(
-      {health(
-          ENEMY, 0,
-          {.change = -130, .left = 0, .critical = true, .modifier = 30, .attackerType = MARTIAL})},
-      100);
+  const HealthChange hit{
+      .change = -130, .left = 0, .critical = true, .modifier = 30, .attackerType = MARTIAL};
+  serverSends({health(ENEMY, 0, hit)}, 100);
 
   for (const char* text : {"Critical!", "Strong", "-130"})
     EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
@@ -535,10 +542,11 @@ TEST_F(Stadium, BuffsAppearAndFade) {
 
 TEST_F(Stadium, ServerCanShortenBuff) {
   startNodeBattle();
-  const Json shorter{{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_DURATION, 1}};
+  serverSends({addBuff(OWN, 0, 1, "poisoned")});
+  ASSERT_EQ(ownPet(0).getBuff(1)->duration(), 2);
 
-  serverSends({addBuff(OWN, 0, 1, "poisoned"),
-               petAction(A::BUFF_DURATIONS, OWN, 0, {{BATTLE_PET_BUFFS, {shorter}}})});
+  const Json shorter{{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_DURATION, 1}};
+  serverSends({petAction(A::BUFF_DURATIONS, OWN, 0, {{BATTLE_PET_BUFFS, {shorter}}})});
 
   EXPECT_EQ(ownPet(0).getBuff(1)->duration(), 1);
 }
@@ -575,7 +583,8 @@ TEST_F(Stadium, CurrentTurnCountsForCooldownsOfActingPet) {
   EXPECT_EQ(ownPet(1).getSkillCooldown(GUARD), 3);
 }
 
-TEST_F(Stadium, RevivedPetCountsAsAliveFromItsNextTurn) {
+// A side has lost when `deadTriggered` is true for all of its pets.
+TEST_F(Stadium, RevivedPetCountsAsAliveFromNextTurnOfItsSide) {
   startNodeBattle();
   serverSends({faint(ENEMY, 0), health(ENEMY, 0, {.change = 40, .left = 40})});
   EXPECT_TRUE(enemyPet(0).deadTriggered);
@@ -583,6 +592,13 @@ TEST_F(Stadium, RevivedPetCountsAsAliveFromItsNextTurn) {
   serverSends({turnOf(ENEMY)});
 
   EXPECT_FALSE(enemyPet(0).deadTriggered);
+}
+
+TEST_F(Stadium, OnlyPetOfCurrentSideIsActing) {
+  startNodeBattle();
+
+  serverSends({turnOf(ENEMY)});
+
   EXPECT_TRUE(enemyPet(0).getTurn());
   EXPECT_FALSE(ownPet(0).getTurn());
 }
@@ -618,7 +634,7 @@ TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
 
   game.expect("opponentNameTxt", "D'Arcy");
   const std::string turnBegins = screen().battleLog().lines().back();
-  EXPECT_THAT(turnBegins, HasSubstr("Arcy"));
+  EXPECT_THAT(turnBegins, HasSubstr("D&#8217;Arcy"));  // with a typographic apostrophe
   EXPECT_THAT(turnBegins, Not(HasSubstr("href")));
   EXPECT_THAT(turnBegins, HasSubstr("Rex"));
   EXPECT_THAT(turnBegins, Not(HasSubstr("size=")));
@@ -714,7 +730,7 @@ TEST_F(BattleSpeed, IsDoubledByButton) {
   EXPECT_NEAR(timeOfAttack(), (QUICK_ANIMATION + EFFECT + HIT + NEXT_TURN) / 2, 50);
 }
 
-TEST_F(BattleSpeed, RisesWithoutEffects) {
+TEST_F(BattleSpeed, DoesNotIncludeTimeForDisabledEffects) {
   startNodeBattle();
 
   Droskans::SAVE_STATE().setReducedAnimations(true);
@@ -834,6 +850,7 @@ TEST_F(Stadium, LeapEndsWhereItStarted) {
 TEST_F(Stadium, PreRenderedEffectRemovesItself) {
   startNodeBattle();
 
+  // The effect adds itself to the field.
   const Weak<BattleTypeFX> shown =
       make<BattleTypeFX>(SkillBook::lookupFX(0), &enemyPet(1), enemyPet(1).position(),
                          EffectOptions{.flipped = true, .preRender = true});
@@ -1006,7 +1023,8 @@ TEST_F(Stadium, ResizingDuringAttackKeepsPetsAboveBottom) {
   startNodeBattle();
   const auto distanceFromBottom = [this] { return Droskans::BOUNDS().height - ownPet(1).y(); };
   const double distance = distanceFromBottom();
-  serverSends({effect(ENEMY, 1), health(ENEMY, 1)}, 300);
+  constexpr double duringAttack = 300;
+  serverSends({effect(ENEMY, 1), health(ENEMY, 1)}, duringAttack);
 
   game.setSize(1000, 1000);
   game.wait(4000);

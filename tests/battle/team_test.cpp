@@ -12,8 +12,8 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
-#include "tests/PlayTest.h"
 #include "tests/SharedGame.h"
+#include "tests/SharedServer.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
@@ -94,7 +94,7 @@ Json arenaState() {
           {EVENT_MULTIPLIER, 1.5}};
 }
 
-struct PreBattle : PlayTest {
+struct PreBattle : SharedServer {
   PreBattle() {
     game.login("veteran");
     sent.clear();
@@ -173,6 +173,7 @@ std::vector<std::string> namesInRoster(int filter, int sort) {
 
 struct RosterOfVeteran : SharedGame {};
 
+// All orders are descending, so names run from Z to A.
 TEST_F(RosterOfVeteran, IsFilteredAndSorted) {
   EXPECT_THAT(namesInRoster(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
@@ -261,7 +262,7 @@ TEST_F(PreBattle, ClosingWindowCancelsBattle) {
   game.click("fightIcon");
 
   window->close();
-  confirmTeam();
+  confirmTeam();  // the server's answer arrives late
 
   EXPECT_THAT(newRequests(), IsEmpty()) << "the battle must not be requested";
 }
@@ -285,7 +286,7 @@ TEST_F(PreBattle, PetOfWrongElementCannotJoinTeam) {
   player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
   openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
 
-  game.drag("slot2", "roster/Paradoxa");
+  game.drag("slot2", "roster/Paradoxa");  // Paradoxa may not join, so the slot stays empty
   EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TITANBLOOM, OMEGEAR));
 
   game.click("mysticTab");
@@ -309,28 +310,32 @@ TEST_F(PreBattle, RaidIsNotifiedOnlyOfSavedTeam) {
 
   play({"drag roster/Paradoxa slot1", "click fightIcon"});
   answer(CharacterDALC::SET_TEAM_PETS, refusal());
-  dismiss("");
+  dismiss("team");
   EXPECT_EQ(notified, 0) << "the server rejected the team";
 
   game.click("fightIcon");
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {40}));
+  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {PARADOXA}));
   EXPECT_EQ(notified, 1);
-  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(40));
+  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(PARADOXA));
 }
 
 TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
-  constexpr int nothing = EventRef::EVENT_TYPE_NONE;
+  using Requests = std::vector<Json>;
+  const auto fleeFrom = [](int eventType) {
+    return Requests{request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, eventType}})};
+  };
   const struct {
     Choice::Location location;
     Record<BattleRef> battle;
-    int fleesFrom;
-  } cases[] = {{Choice::GUILD_ZONE_TILE, dungeon(4), nothing},
-               {Choice::PVP_FIGHT, nullptr, nothing},
-               {Choice::ARENA_FIGHT, arena(), EventRef::EVENT_TYPE_ARENA},
-               {Choice::GUILD_ARENA_FIGHT, nullptr, EventRef::EVENT_TYPE_ARENA_GUILD},
-               {Choice::DAILY_DUNGEON_FIGHT, dungeon(4), EventRef::EVENT_TYPE_DAILY_DUNGEON},
-               {Choice::BOSS_PVP_FIGHT, nullptr, nothing}};
-  for (const auto& [location, battle, fleesFrom] : cases) {
+    Requests requests;
+  } cases[] = {
+      {Choice::GUILD_ZONE_TILE, dungeon(4), {}},
+      {Choice::PVP_FIGHT, nullptr, {}},
+      {Choice::ARENA_FIGHT, arena(), fleeFrom(EventRef::EVENT_TYPE_ARENA)},
+      {Choice::GUILD_ARENA_FIGHT, nullptr, fleeFrom(EventRef::EVENT_TYPE_ARENA_GUILD)},
+      {Choice::DAILY_DUNGEON_FIGHT, dungeon(4), fleeFrom(EventRef::EVENT_TYPE_DAILY_DUNGEON)},
+      {Choice::BOSS_PVP_FIGHT, nullptr, {}}};
+  for (const auto& [location, battle, requests] : cases) {
     SCOPED_TRACE(location);
     open(location, battle);
     game.check();
@@ -338,11 +343,7 @@ TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
     window->close();
     window->close();
 
-    if (fleesFrom == nothing)
-      EXPECT_THAT(newRequests(), IsEmpty());
-    else
-      EXPECT_THAT(newRequests(),
-                  ElementsAre(request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, fleesFrom}})));
+    EXPECT_EQ(newRequests(), requests);
   }
 }
 
@@ -406,7 +407,7 @@ TEST_F(PreBattle, BossStaysFirstAndIsAsStrongAsItsTeam) {
   };
   const int level = levelOfBoss();
 
-  play({"click darkTab", "drag roster/Murkling slot1"});  // replaces the boss by a weak pet
+  play({"click darkTab", "drag roster/Murkling slot1"});  // drops a weak pet on the boss
 
   EXPECT_THAT(slots(), ElementsAre(BOSS, MURKLING, AURORIX, VOIDMAW));
   EXPECT_LT(levelOfBoss(), level);
@@ -414,6 +415,7 @@ TEST_F(PreBattle, BossStaysFirstAndIsAsStrongAsItsTeam) {
 
 TEST_F(PreBattle, AttackTeamIsSavedWithoutItsBoss) {
   open(Choice::BOSS_PVP_FIGHT);
+  ASSERT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
 
   game.click("fightIcon");
 
@@ -440,7 +442,8 @@ TEST_F(PreBattle, PartialDefenseTeamCannotBeSaved) {
   open(Choice::BOSS_PVP_FIGHT);
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
 
-  play({"drag slot2 hintTxt", "click fightIcon"});
+  game.drag("slot2", "hintTxt");  // removes a pet from the team
+  game.click("fightIcon");
 
   dismiss("You cannot save a partial team.");
   EXPECT_THAT(newRequests(), IsEmpty());
@@ -490,7 +493,7 @@ TEST_F(ArenaTeam, CannotFightWhilePetRests) {
   EXPECT_LT(shownRest, REST);
 }
 
-TEST_F(ArenaTeam, RestedTeamChoosesItsOpponent) {
+TEST_F(ArenaTeam, RestedTeamOpensChoiceOfOpponents) {
   chooseTeamWithVoidmaw();
   game.wait(REST * 1000);
   const std::vector<int> uids{AURORIX, OMEGEAR, TITANBLOOM, VOIDMAW};
@@ -514,7 +517,7 @@ TEST_F(DungeonTeam, IsShownInPages) {
   play({"expect teamTxt TEAM: 1 of 2", "greyed teamLeftBtn", "click teamRightBtn",
         "expect teamTxt TEAM: 2 of 2", "wait 600", "drag roster/Paradoxa slot6", "check"});
 
-  EXPECT_EQ(slots()[5], 40);
+  EXPECT_EQ(slots()[5], PARADOXA);
 }
 
 // The team has eight slots, but the player has saved only four pets.
@@ -562,7 +565,8 @@ TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
 TEST_F(PreBattle, TapFillsFirstFreeSlotUnlessKindIsInTeam) {
   openNode(1);
   Editor& editor = window->pbsContent();
-  for (int slot = 0; slot < std::ssize(ATTACK_TEAM); ++slot) editor.onLargePetClick(slot);
+  for (int slot = 0; slot < std::ssize(ATTACK_TEAM); ++slot)
+    editor.onLargePetClick(slot);  // removes the pet
   EXPECT_THAT(slots(), ElementsAre(NOBODY, NOBODY, NOBODY, NOBODY));
   game.expectGreyed("fightIcon");
 

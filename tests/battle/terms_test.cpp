@@ -31,15 +31,16 @@ struct ServerBattle : Stadium {
   static constexpr int REWARD = 7;  // gold for each player
 
   void TearDown() override {
-    game.server().control("drop");  // ends a running battle while `ends` still exists
-    // The random numbers of a battle depend on the number of earlier ones.
-    needsNewGame = true;
+    // End the battle while `ends` still exists.
+    if (newcomer) newcomer->leave();
+    if (localserver::Session* veteran = game.account("veteran").session) veteran->leaveRoom();
+    game.server().battlesEnabled = true;
     Stadium::TearDown();
   }
 
   // Skills of a pet, as in the data files. All pets start with an attack.
   static constexpr const char *ATTACK = "1", *SECOND = "2", *THIRD = "3";
-  static constexpr const char *ATTACK_AND_SECOND = "1,2", *ATTACK_AND_THIRD = "1,3";
+  static constexpr const char* ATTACK_AND_THIRD = "1,3";
 
   // Returns a team of these kinds of pets, which all use the same skills.
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level,
@@ -81,7 +82,8 @@ struct ServerBattle : Stadium {
   struct Levels {
     int newcomer, veteran;
   };
-  // Describes a battle against the newcomer, who starts. Each player has one pet.
+  // Describes a battle between the newcomer, who starts, and the veteran, who plays the game. Each
+  // of them has one pet.
   BattleTerms duel(Levels levels) {
     newcomer = &game.as("newcomer");
     Session& first = *game.account("newcomer").session;
@@ -114,7 +116,7 @@ struct ServerBattle : Stadium {
 TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
   start(duel({.newcomer = 1, .veteran = 60}));
   newcomer->move(A::AUTO_PLAY);
-  game.wait(3000);
+  game.wait(3000);  // the game shows the newcomer's move
 
   game.click("ability0");
 
@@ -145,6 +147,7 @@ TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
   game.check();
 }
 
+// The server answers such a move only by repeating whose turn it is.
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   start(duel({.newcomer = 10, .veteran = 10}));
   newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
@@ -198,9 +201,10 @@ TEST_F(ServerBattle, BattleIsRejectedDuringAnother) {
 
 TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
   const auto absent = make<Session>(game.server(), game.account("newcomer"));
+  const BattleSide own = BattleSide::playedBy(*absent, {team({CINDERCUB}, 30)});
+  const BattleSide enemies{{team({MOSSBACK}, 1)}};
 
-  start(terms(BattleType::TYPE_GUILD_RAID, BattleSide::playedBy(*absent, {team({CINDERCUB}, 30)}),
-              {{team({MOSSBACK}, 1)}}));
+  start(terms(BattleType::TYPE_GUILD_RAID, own, enemies));
 
   EXPECT_THAT(ends, ElementsAre("newcomer won, fought out"));
   EXPECT_FALSE(absent->room);
@@ -211,8 +215,8 @@ TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
   player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs({1, 2, 3, 4, 5});
   const Waves teams =
       inTeams(game.server(), team({MOSSBACK, CINDERCUB, PEBBLIT, GLIMMOTH, BOLTBEAK}, 1));
-  BattleTerms dungeon = againstComputer(BattleType::TYPE_DAILY_DUNGEON, teams,
-                                        {team({AURORIX}, 60, ATTACK_AND_SECOND)});
+  BattleTerms dungeon =
+      againstComputer(BattleType::TYPE_DAILY_DUNGEON, teams, {team({AURORIX}, 60)});
   dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
   dungeon.mayRevive = true;
   start(dungeon);
@@ -224,32 +228,55 @@ TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
   EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
 }
 
-// Each of these pets has a special skill as its third. The seed of the battle is always the same,
-// so all of them are used.
+// Each pet knows only its special skill, so the server has to use it.
 TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
-  BattleTerms terms =
-      againstComputer(BattleType::TYPE_FVF_EVENT,
-                      {team({PARADOXA, PRISMOOSE, BRAWLBAT, COGSNOUT}, 14, ATTACK_AND_THIRD)},
-                      {team({MURKLING, PUFFCAP, QUILLOW, STATICAT}, 30, ATTACK_AND_THIRD)});
-  terms.keys = {{EVENT_ID, 1}};
-  terms.points = [](const Combat::Tally& own) { return own.damage; };
-  start(terms);
+  start(againstComputer(team({PARADOXA, BRAWLBAT, COGSNOUT}, 30, THIRD),
+                        team({QUILLOW, MOSSBACK, MOSSBACK}, 30, THIRD)));
 
   game.click("autoPlayBtn");
   ASSERT_TRUE(game.waitFor(600'000, [this] { return screen().plugin().battleComplete(); }));
+  game.wait(3000);  // the result window appears
 
-  for (const char* line : {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired",
-                           "gains Asleep", "gains Silenced", "is removed from the battle"})
-    EXPECT_THAT(battleLog(), HasSubstr(line));
-  EXPECT_GT(screen().battlePlayer().points, 0);
+  for (const char* effect :
+       {"Paradoxa loses 50 mana", "Paradoxa gains 10 mana", "Brawlbat loses 120 health",
+        "Cogsnout gains Inspired", "gains Silenced"})
+    EXPECT_THAT(battleLog(), HasSubstr(effect));
   game.check();
+}
+
+// Murkling's only skill here chases a fainted enemy off the field. The enemies can only guard
+// themselves.
+TEST_F(ServerBattle, RemovalOfPetIsReplayed) {
+  const Fighter attacker = team({CINDERCUB}, 60)[0];
+  const Fighter chaser = team({MURKLING}, 60, THIRD)[0];
+  start(againstComputer({attacker, chaser}, team({MOSSBACK, MOSSBACK}, 30, SECOND)));
+
+  game.click("autoPlayBtn");
+
+  const BattlePets& enemies = screen().getBattlePlayer(ENEMY)->pets();
+  ASSERT_TRUE(game.waitFor(120'000, [&] { return enemies.size() == 1; }));
+  EXPECT_THAT(battleLog(), HasSubstr("Mossback is removed from the battle"));
+}
+
+// In some events, players receive points for the damage that they do.
+TEST_F(ServerBattle, PointsRiseDuringBattle) {
+  BattleTerms event =
+      againstComputer(BattleType::TYPE_FVF_EVENT, {team({MOSSBACK}, 30)}, {team({MOSSBACK}, 30)});
+  event.keys = {{EVENT_ID, 1}};
+  event.points = [](const Combat::Tally& own) { return own.damage; };
+  start(event);
+
+  game.click("ability0");
+
+  EXPECT_TRUE(game.waitFor(20'000, [this] { return screen().battlePlayer().points > 0; }));
 }
 
 // Prismoose can revive a teammate with its third skill.
 TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
   const Fighter weakling = team({CINDERCUB}, 1)[0];
   const Fighter healer = team({PRISMOOSE}, 60, ATTACK_AND_THIRD)[0];
-  start(againstComputer({weakling, healer}, team({AURORIX}, 55, SECOND)));
+  constexpr const char* hitsAll = SECOND;  // Aurorix's second skill
+  start(againstComputer({weakling, healer}, team({AURORIX}, 55, hitsAll)));
   game.click("ability0");
   ASSERT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isDead() && screen().canAttack(); }));
 
@@ -259,21 +286,21 @@ TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
   EXPECT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isAlive(); }));
 }
 
-// Puffcap's third skill sends its target to sleep for a turn.
-TEST_F(ServerBattle, SleepingPetSkipsItsTurn) {
+// Puffcap's only skill here sends its target to sleep.
+TEST_F(ServerBattle, PlayerCanActWhenPetWakesUp) {
   start(againstComputer(team({MOSSBACK}, 30), team({PUFFCAP}, 30, THIRD)));
 
   game.click("ability0");
 
-  // The pet wakes up without having moved.
-  ASSERT_TRUE(
-      game.waitFor(20'000, [&] { return screen().canAttack() && !ownPet(0).buffs().size(); }));
+  ASSERT_TRUE(game.waitFor(20'000, [&] { return !ownPet(0).buffs().empty(); }));  // falls asleep
+
+  EXPECT_TRUE(game.waitFor(20'000, [&] { return screen().canAttack(); }));
   EXPECT_THAT(battleLog(), HasSubstr("Asleep fades"));
 }
 
-// Twirlwisp's third skill hides it.
+// Twirlwisp's only skill here hides it.
 TEST_F(ServerBattle, HiddenPetIsNotTargeted) {
-  const Fighter hiding = team({TWIRLWISP}, 30, ATTACK_AND_THIRD)[0];
+  const Fighter hiding = team({TWIRLWISP}, 30, THIRD)[0];
   const Fighter visible = team({MOSSBACK}, 30)[0];
   start(againstComputer(team({MOSSBACK, PEBBLIT}, 10), {hiding, visible}));
 
