@@ -127,9 +127,6 @@ TEST(BattlefieldBattleRequest, SurvivesRoundTrip) {
       .difficultyID = 3,
       .pets = {{.id = 14, .uid = 900}, {.id = 5, .uid = 901}}};
   request.toEsObject(message);
-  EXPECT_EQ(
-      message.getObjects(BATTLEFIELD_BATTLE_PETS).at(0).getInteger(BATTLEFIELD_BATTLE_PET_UID),
-      900);
 
   const auto read = BattlefieldBattleRequestData::fromEsObject(message);
 

@@ -197,14 +197,14 @@ TEST_F(GuildBuildings, StoreSkipsUnknownItemsAndConsecutiveDuplicates) {
     <slotItem itemID="1" itemType="Material" itemQty="3"/>
     <slotItem itemID="1" itemType="material" itemQty="9"/>
     <slotItem itemID="7" itemType="material"/>
-    <slotItem itemID="2" itemType="material"/>
+    <slotItem itemID="2" itemType="material" itemQty="5"/>
     <slotItem itemID="1" itemType="material" itemQty="4"/></upgrade></slotItems></trading></x>)");
   const auto store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
 
   std::vector<std::string> items;
   for (const Ref<ItemData>& item : store->items(2))
     items.push_back(std::to_string(item->qty()) + " " + item->itemRef()->name());
-  EXPECT_THAT(items, ElementsAre("3 moss", "0 clay", "4 moss"));
+  EXPECT_THAT(items, ElementsAre("3 moss", "5 clay", "4 moss"));
   EXPECT_THAT(store->items(1), IsEmpty());
 }
 
@@ -258,7 +258,7 @@ TEST_F(OwnGuildBuildings, IgnoreMessagesAboutBuildingsWithoutLevels) {
   EXPECT_NO_THROW(receive(GuildBuildingRef::GUILD_BUILDING_PORTAL, 2, 150));
 }
 
-// The hall's data file has the levels 1, 2 and 4.
+// The hall reaches level 2 with 100 resources, and then level 4 with 900. There is no level 3.
 TEST_F(OwnGuildBuildings, NeedResourcesForNextExistingLevel) {
   EXPECT_EQ(hall->resourcesToNextLevel(), 100);
 
@@ -270,7 +270,8 @@ TEST_F(OwnGuildBuildings, NeedResourcesForNextExistingLevel) {
   EXPECT_EQ(hall->resourcesToNextLevel(), noNextLevel);
 }
 
-// Every member has at least level 1, whatever the data file requires for it.
+// Every member has at least level 1, whatever the data file requires for it. Only a negative
+// amount, which can't happen, has level 0.
 TEST(GuildReputation, DependsOnDonatedResources) {
   load<GuildReputationBook>("GuildReputation.xml", R"(<x><reputations>
     <reputation level="3" resourcesDonated="300"/>
@@ -295,6 +296,8 @@ TEST(GuildReputation, HasOneLevelWithoutData) {
   EXPECT_EQ(GuildReputationBook::repRef()->getRepLevelForResources(5), 1);
 }
 
+// The data file has no location 2, which gives null. Ids outside of its range give a location
+// without a name.
 TEST(GuildLocations, AreFoundById) {
   load<LocationBook>("LocationBook.xml", R"(<x>
     <location id="1" name="Europe" shortName="EU"/>
@@ -303,7 +306,7 @@ TEST(GuildLocations, AreFoundById) {
   EXPECT_EQ(LocationBook::length(), 4);
   EXPECT_EQ(LocationBook::lookup(1)->shortName(), "EU");
   EXPECT_EQ(LocationBook::lookup(3)->shortName(), "???");
-  EXPECT_FALSE(LocationBook::lookup(2)) << "a gap in the ids";
+  EXPECT_FALSE(LocationBook::lookup(2));
   for (int outOfRange : {-1, 4})
     EXPECT_EQ(LocationBook::lookup(outOfRange)->name(), "???") << outOfRange;
 }

@@ -19,8 +19,8 @@ struct HeadquartersRules : GuildServer {
             {GUILD_BUILDING_RESOURCES, stones}};
   }
 
-  // Returns the request with which this player would buy an offer of the trading post.
-  Json purchaseBy(const std::string& name, int slot = 0) {
+  // Returns what the trading post offers this player in a slot, as the request to buy it.
+  Json offerTo(const std::string& name, int slot = 0) {
     const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
     const ServerObject stock = as(name).ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
     Json offer = stock.json().at(GUILD_STORE_ITEMS).at(slot);
@@ -78,11 +78,11 @@ TEST_F(HeadquartersRules, RecruitsMayUseAllBuildings) {
   enrich("Sorrel");
 
   EXPECT_THAT(errorsInHall("Sorrel"), Each(0));
-  EXPECT_THAT(errorsInTreasuryAndStore("Sorrel", purchaseBy("Sorrel")), Each(0));
+  EXPECT_THAT(errorsInTreasuryAndStore("Sorrel", offerTo("Sorrel")), Each(0));
 }
 
 TEST_F(HeadquartersRules, FormerMembersMayNotUseAnyBuilding) {
-  const Json offer = purchaseBy("Sorrel");
+  const Json offer = offerTo("Sorrel");
 
   tellServer("guild Sorrel none");
 
@@ -104,12 +104,12 @@ TEST_F(HeadquartersRules, GuestsMayUseTreasuryAndStoreButNotHall) {
   startStoryVisit("newcomer");
 
   EXPECT_THAT(errorsInHall("newcomer"), Each(ErrorCode::NOT_IN_A_GUILD));
-  EXPECT_THAT(errorsInTreasuryAndStore("newcomer", purchaseBy("newcomer")), Each(0));
+  EXPECT_THAT(errorsInTreasuryAndStore("newcomer", offerTo("newcomer")), Each(0));
 }
 
 TEST_F(HeadquartersRules, GuestsMustLeaveAfterThreeDays) {
   startStoryVisit("newcomer");
-  const Json offer = purchaseBy("newcomer");
+  const Json offer = offerTo("newcomer");
 
   advanceClock(3 * DAY);
 
@@ -119,38 +119,41 @@ TEST_F(HeadquartersRules, GuestsMustLeaveAfterThreeDays) {
 
 TEST_F(HeadquartersRules, RejectedDonationsCostNothing) {
   enrich("Sorrel");
-  tellServer("building veteran 1 2200");  // raises the training ground to the hall's level, 6
+  constexpr int level = 6;                // of the hall
+  tellServer("building veteran 1 2200");  // raises the training ground to the same level
   const struct {
     const char *what, *member;
-    Json donation;
+    Json request;
     int error;
   } cases[] = {
-      {"a negative amount", "Sorrel", donation(HALL, 6, -5), ErrorCode::BAD_CLIENT_DATA},
+      {"a negative amount", "Sorrel", donation(HALL, level, -5), ErrorCode::BAD_CLIENT_DATA},
       {"an unknown building", "Sorrel", donation(BUILDINGS, 1, 5), ErrorCode::BAD_CLIENT_DATA},
-      {"an outdated level", "Sorrel", donation(HALL, 5, 5), ErrorCode::STALE_CLIENT_DATA},
-      {"a level above the hall", "Sorrel", donation(TRAINING, 6, 5),
+      {"an outdated level", "Sorrel", donation(HALL, level - 1, 5), ErrorCode::STALE_CLIENT_DATA},
+      {"a level above the hall", "Sorrel", donation(TRAINING, level, 5),
        ErrorCode::GUILD_NEED_UPGRADE_HALL},
-      {"stones that he doesn't have", "Quill", donation(HALL, 6, 5),
+      {"stones that he doesn't have", "Quill", donation(HALL, level, 5),
        ErrorCode::NOT_ENOUGH_GUILD_RESOURCES},
   };
 
-  for (const auto& [what, member, donation, error] : cases) {
+  for (const auto& [what, member, request, error] : cases) {
     Client& client = as(member);
     const Json before = who(member).saved();
-    EXPECT_EQ(client.errorFor(GuildDALC::UPGRADE_BUILDING, donation), error) << what;
+    EXPECT_EQ(client.errorFor(GuildDALC::UPGRADE_BUILDING, request), error) << what;
     EXPECT_EQ(who(member).saved(), before) << what;
   }
 }
 
 TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
   enrich("Sorrel");
-  const Json offer = purchaseBy("Sorrel");
+  const Json offer = offerTo("Sorrel");
   Json wrongSlot = offer, lowPrice = offer, largeQuantity = offer, wrongBuilding = offer;
   wrongSlot[GUILD_STORE_ITEM_SLOT_ID] = -1;
   lowPrice[BUNDLE_PRICE][ITEM_QTY] = 1;
   largeQuantity[ITEM_DATA][ITEM_QTY] = 99999;
   wrongBuilding[GUILD_BUILDING_TYPE] = TREASURY;
-  const Json restocking = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, -1}};
+  // The price rises with each refresh, so the request says how many the player knows of.
+  constexpr int wrongCount = -1;
+  const Json restocking = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, wrongCount}};
 
   const DALCAction buy = GuildDALC::BUY_GUILD_STORE_ITEM;
   const struct {
@@ -159,7 +162,7 @@ TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
     Json request;
     int error;
   } cases[] = {
-      {"slot for a higher reputation", buy, purchaseBy("Sorrel", 2),
+      {"slot for a higher reputation", buy, offerTo("Sorrel", 2),
        ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
       {"unknown slot", buy, wrongSlot, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
       {"changed price", buy, lowPrice, ErrorCode::STALE_CLIENT_DATA},
@@ -179,17 +182,17 @@ TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
 
 TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
   enrich("Petra");
-  const Json offerToVeteran = purchaseBy("veteran");
+  const Json offerToVeteran = offerTo("veteran");
 
-  as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, purchaseBy("Petra"));
+  as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, offerTo("Petra"));
   as("Petra").ask(GuildDALC::FORCE_REFRESH_STORE_ITEMS,
                   {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}});
 
-  EXPECT_EQ(purchaseBy("veteran"), offerToVeteran);
+  EXPECT_EQ(offerTo("veteran"), offerToVeteran);
 }
 
-// The store restocks at midnight anyway. The player's request comes from a window that still shows
-// the old stock.
+// The store has just restocked at midnight, but the player's window still shows the old stock. So
+// the request brings the player nothing that isn't already there.
 TEST_F(HeadquartersRules, RestockingIsFreeIfPlayerHasNotSeenStockOfNewDay) {
   const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
   as("veteran").ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
@@ -213,10 +216,10 @@ TEST_F(HeadquartersRules, ResidentsDonateToBuildings) {
 }
 
 TEST_F(HeadquartersRules, ResidentsLeaveLastLevelToPlayers) {
-  constexpr int lastLevelButOne = 15'000;  // stones, which aren't enough for the last level
+  constexpr int stonesForLastLevelButOne = 15'000;
   for (int building = HALL; building < BUILDINGS; ++building)
     tellServer("building veteran " + std::to_string(building) + " " +
-               std::to_string(lastLevelButOne));
+               std::to_string(stonesForLastLevelButOne));
   const int before = guild().donated(who("Iris"));
 
   tellServer("residents donate Iris");
@@ -250,8 +253,9 @@ TEST_F(HeadquartersRules, TreasuryPaysAgainAfterClockWasSetBack) {
 }
 
 struct GuildQuests : HeadquartersRules {
-  static constexpr int DAILY_GOLD = 111;  // one of the random daily tasks
-  static constexpr int COLLECT_GOLD = 41, BUY_ITEMS = 42;
+  static constexpr int DAILY_GOLD = 111;   // a daily task
+  static constexpr int COLLECT_GOLD = 41;  // from the treasury
+  static constexpr int BUY_ITEMS = 42;     // from the trading post
   static constexpr int NOT_GIVEN = -1;
 
   int progress(const std::string& name, int id) {
@@ -265,13 +269,13 @@ TEST_F(GuildQuests, CountOnlyActionsInTheirBuilding) {
   tellServer("set veteran " + std::string(CHARACTER_JOBS_COMPLETE) +
              " [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");  // unlocks both quests
 
-  ASSERT_EQ(errorForCollecting("veteran"), 0);
+  as("veteran").ask(GuildDALC::COLLECT_TREASURY_GOLD);
 
   EXPECT_EQ(progress("veteran", COLLECT_GOLD), 1);
   EXPECT_EQ(progress("veteran", BUY_ITEMS), 0);
 }
 
-// The server chooses the daily tasks at random, so this one appears only on some days.
+// The selection of daily tasks rotates from day to day, so this one appears only on some days.
 TEST_F(GuildQuests, AreDailyTasksOnlyForMembers) {
   int daysForMember = 0, daysForOutsider = 0;
   for (int day = 0; day < 12; ++day) {

@@ -94,7 +94,7 @@ TEST_F(Headquarters, SoldItemStaysSoldWhenVipLevelRises) {
 }
 
 // The last three items can't be sold: guild stores have no chests and no boosts, and there is no
-// such pet.
+// such pet. So the store has only two offers, and the third slot is empty.
 TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNothingUnusable) {
   game.server().data.put("GuildTradingPostBook.xml", R"(<x><trading>
     <upgrades><upgrade level="1"/></upgrades>
@@ -185,6 +185,7 @@ TEST_F(Headquarters, OpenStoreReturnsToFirstSlotAtMidnight) {
   game.check();
 }
 
+// The trading post has level 4, and 140 of the 600 stones that it needs for level 5.
 TEST_F(SharedHeadquarters, OpenStoreFollowsDonationsByOthers) {
   givePetraStones();
   visit("trading");
@@ -241,7 +242,8 @@ TEST_F(Headquarters, DonationToLevelReachedByOthersIsReturned) {
   expectHoldingsAsOnServer();
 }
 
-// No building may have a higher level than the hall, which has level 6. The treasury has level 5.
+// No building may have a higher level than the hall, which the game calls "Command Center". The
+// hall has level 6, and the treasury level 5.
 TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   givePetraStones();
   visit("treasury");
@@ -261,7 +263,7 @@ TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   expectHoldingsAsOnServer();
 }
 
-TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
+TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeChosen) {
   tellServer("set veteran " + std::string(CHARACTER_INVENTORY_ITEMS) + " []");  // no stones
   visit("training");
   game.click("upgradeBtn");
@@ -311,7 +313,7 @@ TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
   game.click("treasury");
   game.click("goldBtn");
 
-  game.until("availableTxt");
+  game.until("availableTxt");  // the open treasury says when there will be gold again
 }
 
 // The gold has been collected since the window opened, for example on another device.
@@ -421,7 +423,7 @@ TEST_F(SharedHeadquarters, WindowsCloseAfterKickButNotAfterDemotion) {
   };
   for (const auto& [building, button, window] : cases) {
     SCOPED_TRACE(window);
-    tellServer("guild veteran MossyPaws 2");
+    tellServer("guild veteran MossyPaws 2");  // the player becomes an officer in Hazel's guild
     game.click("guildBtn");
     game.click(building);
     game.click(button);
@@ -506,6 +508,7 @@ TEST_F(StoryGuildGuide, StaysInPlaceBetweenSentences) {
 }
 
 TEST_F(StoryGuildGuide, LetsBuildingPulseWhileSpeakingOfIt) {
+  // First, the guide welcomes the player.
   for (int sentence = 0; sentence < 3; ++sentence) {
     game.click(ANYWHERE);
     game.wait(500);

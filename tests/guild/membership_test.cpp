@@ -140,6 +140,7 @@ TEST_F(Membership, WindowsStayOpenWhenRankChanges) {
   game.check();
 }
 
+// In each window, the player is first an officer, then a soldier, and finally the leader.
 TEST_F(Membership, ButtonsFollowRankInOpenWindows) {
   const struct {
     Buttons window;
@@ -191,6 +192,7 @@ TEST_F(Membership, MalformedEntryDoesNotHideOthers) {
                  {GUILD_RANK, 4},
                  {GUILD_RESOURCES_DONATED, 0},
                  {CHARACTER_LAST_LOGIN_MILLIS, 0}});
+  // Opens a window, and sends this reply instead of the server's own.
   const auto openWithReply = [this](const char* button, const DALCAction& request,
                                     const Json& reply) {
     open({});
@@ -250,8 +252,8 @@ TEST_F(Membership, RosterKeepsSelectionUntilThatMemberLeaves) {
   game.expectGreyed("kickBtn");
 }
 
-// The server handles each request at once, and only its answers are late. So it accepts the
-// promotion of Iris and rejects the removal of Corvin.
+// The player promotes Iris, and kicks Corvin before the first answer has arrived. The server
+// accepts the promotion, but rejects the kick.
 TEST_F(Membership, PendingRankChangesAffectRightMembers) {
   openRoster();
   tellServer("lag 2000");
@@ -428,6 +430,7 @@ TEST_F(Membership, TickedPermissionsStayWhilePlayerLooksAtOtherRanks) {
               ElementsAre(Rank::PERMISSION_KICK, Rank::PERMISSION_PROMOTIONS));
 }
 
+// The test sends the server's reply itself.
 TEST_F(Membership, SavedPermissionsCountEvenIfReplyDoesNotRepeatThem) {
   open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\""});
   tellServer("silence on");
@@ -600,7 +603,7 @@ TEST_F(PlayTest, BattleContinuesAfterKickFromGuild) {
   game.login("veteran");
   game.click("guildBtn");
   game.click("hall");
-  tellServer("fight veteran 1 0 3");
+  tellServer("fight veteran 1 0 3");  // at node 3 of the first isle
   game.until("BattleScreen");
 
   tellServer("guild veteran none");
@@ -619,7 +622,9 @@ TEST_F(PlayTest, SwipeOnPhoneScrollsAnnouncementWithoutSelectingText) {
   game.as("veteran").ask(GuildDALC::GUILD_OPTIONS,
                          {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, announcement}});
   game.as("veteran").leave();
-  play({"restart platform=1", "login veteran"});
+  constexpr const char* android = "1";
+  game.restart({{"platform", android}});
+  game.login("veteran");
   game.click("guildBtn");
   game.click("announcements");
   game.click("announcementTxt");
@@ -688,13 +693,13 @@ TEST_F(GuildGuest, StaysAfterClosingListOfGuilds) {
 }
 
 TEST_F(GuildGuest, CanFinishFoundingGuildAfterEndOfVisit) {
-  game.click("createBtn");
+  game.click("createBtn");  // opens a window above the list of guilds
   play({"fill guildNameTxt FoxDen", "fill guildInitialsTxt FOX"});
 
   game.skip(70'000);  // the visit ends
   game.wait(3000);
-  game.gone("RevampedGuildJoinWindow#2");  // one is still open below
-  game.click("createBtn");
+  game.gone("RevampedGuildJoinWindow#2");  // no second list of guilds has opened
+  game.click("createBtn");                 // founds the guild
 
   game.expect("RevampedDialogWindow", "has been founded");
 }
@@ -709,7 +714,7 @@ struct GuildCreateWindow : PlayTest {
     DialogManager::showDialog(make<RevampedGuildCreateWindow>());
   }
 
-  void found(const std::string& name, const std::string& initials) {
+  void foundGuild(const std::string& name, const std::string& initials) {
     game.click("guildNameTxt");
     game.type(name);
     game.key("TAB");
@@ -720,7 +725,7 @@ struct GuildCreateWindow : PlayTest {
 };
 
 TEST_F(GuildCreateWindow, RemovesSpacesAndShortensInitials) {
-  found("Fox Den", "FOXY");
+  foundGuild("Fox Den", "FOXY");
 
   EXPECT_EQ(player().guildData()->name, "FoxDen");
   EXPECT_EQ(player().guildData()->initials, "FOX");
@@ -730,7 +735,7 @@ TEST_F(GuildCreateWindow, ShowsNoJoinMessageButCountsForQuest) {
   constexpr int joinGuild = 14;
   ASSERT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 0);
 
-  found("Foxes", "FOX");
+  foundGuild("Foxes", "FOX");
 
   EXPECT_FALSE(game.has("GameNotification"));
   EXPECT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 1);

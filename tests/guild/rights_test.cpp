@@ -191,11 +191,11 @@ struct Guilds : GuildServer {
 
 // Ranks
 
-// Petra is an officer. There can be four officers.
+// Petra is an officer. There can be four officers. Each change counts for the following cases.
 TEST_F(Guilds, OfficersCanPromoteLowerRanksAndKickAllButLeader) {
   constexpr int nothing = 0;
   const struct {
-    const char *member, *rank;
+    const char *member, *why;
     int change, error;
   } cases[] = {
       {"veteran", "leader", GuildDALC::KICK, ErrorCode::CANT_KICK_GUILD_LEADER},
@@ -210,8 +210,8 @@ TEST_F(Guilds, OfficersCanPromoteLowerRanksAndKickAllButLeader) {
       {"Saffron", "would be the fifth officer", GuildDALC::PROMOTE, ErrorCode::GUILD_MAX_OFFICERS},
       {"Garrick", "another officer", GuildDALC::KICK, 0}};
 
-  for (const auto& [member, rank, change, error] : cases)
-    EXPECT_EQ(errorForRankChange("Petra", member, change), error) << member << ", " << rank;
+  for (const auto& [member, why, change, error] : cases)
+    EXPECT_EQ(errorForRankChange("Petra", member, change), error) << member << ", " << why;
 }
 
 TEST_F(Guilds, FormerLeaderBecomesOfficer) {
@@ -355,26 +355,28 @@ Json newGuild(const std::string& name, const std::string& initials,
 
 TEST_F(Guilds, RejectedFoundingCostsNothing) {
   tellServer("set staff " + std::string(CHARACTER_GOLD) + " 4999");  // a guild costs 5000
+  const std::string tooLong(21, 'a');
   const struct {
-    const char* player;
+    const char *why, *player;
     Json guild;
     int error;
-  } cases[] = {{"staff", newGuild("Foxes", "FOX"), ErrorCode::NOT_ENOUGH_GOLD},
-               {"veteran", newGuild("Foxes", "FOX"), ErrorCode::ALREADY_IN_A_GUILD},
-               {"Pip", newGuild("nightowls", "FOX"), ErrorCode::GUILD_NAME_IS_TAKEN},
-               {"Pip", newGuild("Foxes", "owl"), ErrorCode::GUILD_INITIALS_ARE_TAKEN},
-               {"Pip", newGuild("<b>Foxes", "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-               {"Pip", newGuild(std::string(21, 'a'), "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-               {"Pip", newGuild("Foxes", "FOXY"), ErrorCode::ERROR_CREATING_GUILD},
-               {"Pip", newGuild("Foxes", ""), ErrorCode::ERROR_CREATING_GUILD},
-               {"Pip", newGuild("Foxes", "FOX", "MOON"), ErrorCode::ERROR_CREATING_GUILD}};
+  } cases[] = {
+      {"too little gold", "staff", newGuild("Foxes", "FOX"), ErrorCode::NOT_ENOUGH_GOLD},
+      {"already in a guild", "veteran", newGuild("Foxes", "FOX"), ErrorCode::ALREADY_IN_A_GUILD},
+      {"name taken", "Pip", newGuild("nightowls", "FOX"), ErrorCode::GUILD_NAME_IS_TAKEN},
+      {"initials taken", "Pip", newGuild("Foxes", "owl"), ErrorCode::GUILD_INITIALS_ARE_TAKEN},
+      {"markup in name", "Pip", newGuild("<b>Foxes", "FOX"), ErrorCode::ERROR_CREATING_GUILD},
+      {"name too long", "Pip", newGuild(tooLong, "FOX"), ErrorCode::ERROR_CREATING_GUILD},
+      {"four initials", "Pip", newGuild("Foxes", "FOXY"), ErrorCode::ERROR_CREATING_GUILD},
+      {"no initials", "Pip", newGuild("Foxes", ""), ErrorCode::ERROR_CREATING_GUILD},
+      {"unknown place", "Pip", newGuild("Foxes", "FOX", "MOON"), ErrorCode::ERROR_CREATING_GUILD}};
   const std::size_t guilds = Guild::all(*server).size();
 
-  for (const auto& [player, guild, error] : cases) {
+  for (const auto& [why, player, guild, error] : cases) {
     Client& client = as(player);
     const Json before = who(player).saved();
-    EXPECT_EQ(client.errorFor(GuildDALC::GUILD_CREATE, guild), error) << guild;
-    EXPECT_EQ(who(player).saved(), before) << guild;
+    EXPECT_EQ(client.errorFor(GuildDALC::GUILD_CREATE, guild), error) << why;
+    EXPECT_EQ(who(player).saved(), before) << why;
   }
 
   EXPECT_EQ(Guild::all(*server).size(), guilds);

@@ -203,7 +203,7 @@ TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
 }
 
-TEST_F(RaidServer, LeaderboardListsFightersOfLastTwoRaids) {
+TEST_F(RaidServer, LeaderboardAlsoListsFightersOfPreviousRaid) {
   summon(*leader);
   hurt("newcomer", 50);
   hurt("Petra", FULL_HEALTH - 50);
@@ -271,9 +271,11 @@ TEST_F(RaidServer, RewardWaitsUntilDataAreRepaired) {
   replaceInData("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
   advanceClock(DAY);  // the raid ends
   letServerCheckRaids();
+  EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "the reward's type is misspelt";
+
   server->data.put("GuildZone1.xml", "<x/>");
   letServerCheckRaids();
-  EXPECT_THAT(rewardLetters(*leader), IsEmpty());
+  EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "the raid is missing";
 
   server->data = StaticData(server->settings.data);
   letServerCheckRaids();
@@ -281,7 +283,8 @@ TEST_F(RaidServer, RewardWaitsUntilDataAreRepaired) {
   EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("120 points")));
 }
 
-// The recruit's battle begins in the first raid, and ends when the next boss is already there.
+// The recruit's battle begins in the first raid, and ends when the next boss is already there. It
+// still counts for the reward of the first raid.
 TEST_F(RaidServer, BattleThatOutlastsRaidDoesNotHurtNextBoss) {
   summon(*leader);
   attack(*recruit, HARD);
@@ -303,7 +306,7 @@ TEST_F(RaidServer, KickedPlayerIsPaidAtOnceAndGetsRestAfterReturning) {
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("the reward for your 100 points")));
 
   tellServer("guild newcomer Skywardens 4");
-  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss
+  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss, which had 600 health
 
   EXPECT_THAT(rewardLetters(*recruit),
               UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
@@ -334,6 +337,7 @@ TEST_F(RaidServer, ConcedingAtOnceDoesNoDamage) {
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
+// The recruit, who plays as the newcomer, disconnects after a few turns of a battle.
 TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   summon(*leader);
   attack(*recruit, HARD);
@@ -342,8 +346,8 @@ TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   recruit->leave();
 
   const int damage = FULL_HEALTH - health();
-  EXPECT_GE(damage, 10) << "too little for a reward";
-  EXPECT_LT(damage, HARD_DAMAGE) << "as much as for a victory";
+  EXPECT_GE(damage, 10) << "less wouldn't earn a reward";
+  EXPECT_LT(damage, HARD_DAMAGE) << "only a victory does full damage";
   hurt("veteran", FULL_HEALTH);  // ends the raid, so that everybody is paid
   recruit = logIn("newcomer");
   EXPECT_EQ(points(*recruit), damage);
@@ -358,8 +362,9 @@ struct SpiritWells : RaidServer {
     return client.errorFor(GuildRaidDALC::GIVE_HOLDPOINT_LOOT,
                            {{GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID, WELL}});
   }
-  ServerObject well() { return summon(*leader, WELL); }
-  int wellHealth() { return well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH); }
+  // Returns the state of the well, as this player sees it.
+  static ServerObject wellFor(Client& client) { return summon(client, WELL); }
+  int wellHealth() { return wellFor(*leader).getInteger(GUILD_ZONE_HOLDPOINT_HEALTH); }
   // Gives the well its full health of 1,000, as if Petra had won battles there.
   void healWell() { hurt("Petra", 1000, WELL); }
 };
@@ -379,8 +384,8 @@ TEST_F(SpiritWells, HaveMaximumHealth) {
   EXPECT_EQ(wellHealth(), 1000);
 }
 
-// The well loses 25 of its 1,000 health each hour. It pays 1,000 gold for the first hour, 500 an
-// hour down to 900 health, 250 an hour down to 800, and then nothing.
+// Each hour, the well pays by its current health, and then loses 25 of it. It pays 1,000 gold at
+// 1,000 health, 500 from 900 on, 250 from 800 on, and nothing below that.
 TEST_F(SpiritWells, PayLessPerHourAsTheirHealthDrops) {
   healWell();
   const int gold = goldOf("veteran");
@@ -407,7 +412,7 @@ TEST_F(SpiritWells, PayOnceForEachFullHour) {
 TEST_F(SpiritWells, PayNothingForTimeBeforeJoiningGuild) {
   healWell();
   advanceClock(HOUR);
-  ASSERT_TRUE(summon(*recruit, WELL).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
+  ASSERT_TRUE(wellFor(*recruit).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
 
   tellServer("guild newcomer none");
   tellServer("guild newcomer Skywardens 4");
@@ -415,7 +420,7 @@ TEST_F(SpiritWells, PayNothingForTimeBeforeJoiningGuild) {
   EXPECT_EQ(errorForLooting(*recruit), NO_LOOT);
 }
 
-// This well starts without health, and pays 7 gold an hour as long as it has at most 5.
+// This well starts without health, and pays 7 gold an hour as long as its health is at most 5.
 TEST_F(SpiritWells, PayRewardForLowHealthEvenIfEmpty) {
   server->data.put("GuildZone2.xml", R"(<x>
       <raid type="Spirit Holdpoint" health="9" firstHealth="0"><points>
@@ -437,7 +442,7 @@ TEST_F(SpiritWells, KeepLootUntilItsItemsExist) {
       </points></raid></x>)");
   server->data.put("BundleBook.xml", R"(<x>
       <bundle id="3" type="grabbag"><items><item type="gem" id="5"/></items></bundle></x>)");
-  well();  // creates the well
+  wellFor(*leader);  // creates the well
   advanceClock(HOUR);
   EXPECT_EQ(errorForLooting(*leader), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 
@@ -469,7 +474,7 @@ TEST_F(SpiritWells, PayAgainAfterClockWasWrong) {
   }
 }
 
-TEST_F(RaidServer, BossesCanBeSummonedAgainAfterClockWasWrong) {
+TEST_F(RaidServer, RaidsAndResidentsContinueAfterClockWasWrong) {
   for (const std::string date : WRONG_DATES) {
     SCOPED_TRACE(date);
     tellServer("clock " + date);
@@ -535,7 +540,8 @@ TEST_F(RaidResidents, DoNotFightBeforePlayers) {
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
-// The player has enough tokens for two battles against each boss.
+// The player has enough tokens for two battles against each boss, and the residents must do the
+// rest. Only a defeated boss has to rest before it can be summoned again.
 TEST_F(RaidResidents, HelpPlayerToDefeatEachBoss) {
   constexpr int lastRaid = 4;
   for (int zone : {COURT, CHOIR, lastRaid}) {

@@ -80,8 +80,24 @@ struct GuildZoneVisit : GuildZoneIn<PlayTest> {
     game.until("ability0");
   }
 
+  void leaveVictory() {
+    play({"until RevampedVictoryWindow", "wait 500", "click nextBtn", "until gone BattleScreen",
+          "wait 2000"});
+  }
+  // In the options of a battle, the support button quits.
+  void quitBattle() {
+    play({"click quitBtn", "click supportBtn", "click yesBtn", "click RevampedDefeatWindow/nextBtn",
+          "until gone BattleScreen"});
+  }
+
   void expectGoldAsOnServer() {
     EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), player().gold());
+  }
+  void expectHomePageWithReward() {
+    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+    game.gone("GuildZoneRaidTracker");
+    game.check();
+    expectGoldAsOnServer();
   }
 };
 
@@ -150,11 +166,11 @@ TEST_F(GuildZoneVisit, BattleCanBeStartedAgainAfterError) {
 }
 
 TEST_F(GuildZone, SummoningWithoutPermissionShowsErrorAtOnce) {
-  tellServer("guild veteran Skywardens 4");
+  tellServer("guild veteran Skywardens 4");  // makes the player a recruit
   enter();
   game.click("zone1");
   game.expect("playBtn", "SUMMON");
-  tellServer("silence on");
+  tellServer("silence on");  // the game must notice it without the server
 
   game.click("playBtn");
 
@@ -182,7 +198,7 @@ TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
 TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   constexpr int pet = 20;
   setTeam({pet});
-  petraDefeatsCourt();
+  petraDefeatsCourt();  // opens the Choir
   petraSummons(CHOIR);
   enter();
 
@@ -204,27 +220,27 @@ TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "still the data of the Court";
 }
 
-TEST_F(GuildZoneVisit, KickedPlayerFinishesBattle) {
-  game.login("veteran");
-  for (const bool afterVictory : {false, true}) {
-    SCOPED_TRACE(afterVictory ? "kicked after the victory" : "kicked during the battle");
-    tellServer("guild veteran Skywardens 4");
-    game.wait(500);
-    DialogManager::clearDialogs();
-    openMap();
-    fightAtWell();
+TEST_F(GuildZoneVisit, PlayerKickedDuringBattleCanFinishIt) {
+  enter();
+  fightAtWell();
 
-    if (!afterVictory) tellServer("guild veteran none");
-    game.click("autoPlayBtn");
-    game.until("RevampedVictoryWindow");
-    if (afterVictory) tellServer("guild veteran none");
-    play({"wait 500", "click nextBtn", "until gone BattleScreen", "wait 2000"});
+  tellServer("guild veteran none");
 
-    game.gone("GuildZoneRaidTracker");
-    game.check();
-    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
-    expectGoldAsOnServer();
-  }
+  game.click("autoPlayBtn");
+  leaveVictory();
+  expectHomePageWithReward();
+}
+
+TEST_F(GuildZoneVisit, PlayerKickedAfterVictoryKeepsReward) {
+  enter();
+  fightAtWell();
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+
+  tellServer("guild veteran none");
+
+  leaveVictory();
+  expectHomePageWithReward();
 }
 
 // Petra has summoned the boss, so the player only joins. The test sends the answer itself, without
@@ -281,6 +297,7 @@ TEST_F(GuildZoneVisit, ButtonForAllLootSparklesWhenWellHasLoot) {
   game.expect("RevampedItemListWindow", "From the Wells");
 }
 
+// The button for all loot sparkles, because the well has some.
 TEST_F(GuildZoneVisit, SparkleFollowsButtonOnTallerScreen) {
   heal(WELL, 1000);
   letHoursPass(1);
@@ -360,8 +377,8 @@ TEST_F(GuildZoneVisit, CountdownsContinueDuringBattle) {
   fightAtWell();
 
   game.skip(HOUR);
-  play({"wait 2500", "click quitBtn", "click supportBtn", "click yesBtn",
-        "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
+  game.wait(2500);
+  quitBattle();
 
   for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
@@ -477,6 +494,7 @@ struct SecondTier : GuildZoneVisit {
   }
 };
 
+// Until the raid is summoned, the tracker lists it by the name of its first tier.
 TEST_F(SecondTier, TrackerShowsItsHealthAndBattles) {
   game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
   game.click("summonBtn");
@@ -528,12 +546,12 @@ TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
   game.click("fightIcon");
   game.until("ability0");
 
-  EXPECT_EQ(player().tokens(), TOKENS_AT_START - HARD_COST);
+  EXPECT_EQ(player().tokens(), TOKENS_AT_START - HARD_COST) << "an easy battle costs less";
 }
 
 // The tracker
 
-// Five raids don't fit on a low screen.
+// Five raids don't fit on the usual screen, which is 480 high.
 TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   std::string raids;
   for (int id = 1; id <= 5; ++id)
