@@ -284,6 +284,17 @@ TEST(Shadows, RimHasExactWidth) {
   EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 7), 0);
 }
 
+TEST(Shadows, RimHasSameWidthOnAllSides) {
+  const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
+
+  for (int distance = 1; distance <= 7; ++distance) {
+    const int above = alpha(*shown, squareCenter, squareStart - distance);
+    EXPECT_NEAR(alpha(*shown, squareCenter, squareEnd + distance), above, 3) << distance;
+    EXPECT_NEAR(alpha(*shown, squareStart - distance, squareCenter), above, 3) << distance;
+    EXPECT_NEAR(alpha(*shown, squareEnd + distance, squareCenter), above, 3) << distance;
+  }
+}
+
 TEST(Shadows, RimHasRoundCorners) {
   const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
 

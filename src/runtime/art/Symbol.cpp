@@ -91,6 +91,7 @@ static void moveEdges(DisplayObject& child, const Part& part, const Side& across
   const double top = down.shown(before.y), bottom = down.shown(before.bottom());
   Rect after{left, top, right - left, bottom - top};
   if (part.keepsHeight) {
+    // Place it in the middle of the additional height.
     after.y = after.center().y - before.height / 2;
     after.height = before.height;
   }
@@ -100,6 +101,7 @@ static void moveEdges(DisplayObject& child, const Part& part, const Side& across
 // Adapts a child to its parent, which is stretched by these factors.
 static void stretchChild(DisplayObject& child, const Part& part, const Slice& slice,
                          Point factors) {
+  // Scenery has no name.
   const bool isScenery = part.name.empty() && dynamic_cast<Picture*>(&child);
   if (isScenery) {
     // The picture itself makes sure that its edges keep their size.
@@ -130,12 +132,13 @@ void Group::stretch(Sprite& object, double width, double height) const {
   }
 
   const Point factors{width / slice->box.width, height / slice->box.height};
-  int next = 0;
+  int searchFrom = 0;
   for (const Part& part : parts) {
-    // Search by name, because other children may have been added or removed.
-    const int index = indexOf(object, part.name, next);
+    // Search by name, because other children may have been added or removed. Begin behind the
+    // previous part, because several parts can have the same name or none.
+    const int index = indexOf(object, part.name, searchFrom);
     if (index < 0) continue;
     stretchChild(*object.at(index), part, *slice, factors);
-    next = index + 1;
+    searchFrom = index + 1;
   }
 }

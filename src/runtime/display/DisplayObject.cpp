@@ -147,7 +147,8 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
-  // Stop at `space`, because its parents may have a scale of 0.
+  // Stop at `space`, because its parents may have a scale of 0. A null `space` is the window, which
+  // is behind the outermost parent.
   Matrix toSpace;
   const DisplayObject* at = this;
   while (at && at != space) {

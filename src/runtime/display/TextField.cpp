@@ -129,7 +129,8 @@ bool isZooming(const DisplayObject& object) {
 // so that the text isn't rendered again for each step.
 double renderingScale(const DisplayObject& field, const Painter& painter) {
   const double scale = painter.drawingScale();
-  // The drawing scale grows in steps of this factor. Allow only the first one.
+  // The drawing scale grows in steps of this factor. During a zoom, render the text for the first
+  // step only.
   const double step = std::sqrt(2.0);
   const double largestWhileZooming = step * painter.stageScale();
   if (scale <= largestWhileZooming) return scale;
@@ -657,9 +658,10 @@ void TextField::draw(Painter& painter) const {
   int endLine = my.topLine();
   while (endLine < lineCount() && my.isVisible(endLine, my.topLine())) ++endLine;
 
-  // Cut off a long line at the sides. Its letters may still extend above and below the box.
+  // Cut off a long line at the sides only. Its letters may extend above and below the box.
   const bool scrollsSideways = my.editable && textWidth() > box.width;
-  if (scrollsSideways) painter.pushClip({0, -box.height, box.width, 3 * box.height});
+  const Rect betweenSides{0, -box.height, box.width, 3 * box.height};
+  if (scrollsSideways) painter.pushClip(betweenSides);
   if (my.focused) my.drawSelection(painter, endLine);
   my.drawText(painter, endLine, scale);
   if (my.caretShows) painter.rectangle(my.caretBox(), my.format.color, 1);
@@ -786,8 +788,10 @@ void TextField::compose(std::string_view text, int caret) {
   my.composed = {};
   my.composedCaret = 0;
   if (!text.empty()) {
+    // The composed text replaces the selection.
     const auto [from, to] = my.selection();
-    edit(from, to, {});  // the composed text replaces the selection
+    edit(from, to, {});
+
     TextFormat underlined = my.format;
     underlined.underline = true;
     my.composed.append(cleanText(text), underlined);

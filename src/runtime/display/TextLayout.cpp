@@ -298,6 +298,7 @@ struct TextLayout::Shapes {
 TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
                        std::optional<double> wrapWidth)
     : shapes_(std::make_unique<Shapes>()) {
+  // Shape the largest letters at shapedSize.
   double largest = 1;
   for (const auto& run : text.runs) largest = std::max(largest, run.format.size);
   shapes_->pixelSize = largest / shapedSize;
@@ -305,7 +306,7 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
 
   const std::string_view all = text.text;
   std::size_t start = 0;
-  while (start <= all.size()) {
+  while (start <= all.size()) {  // behind a last line break, there is an empty paragraph
     const std::size_t end = std::min(all.find('\n', start), all.size());
     addParagraph(text, format, static_cast<int>(start), static_cast<int>(end));
     start = end + 1;
@@ -369,11 +370,12 @@ void TextLayout::addLine(const StyledText& text, const TextFormat& format,
     makeRoomFor(run->format, line);
   }
 
-  // The paragraph's first letter determines the alignment and the distance between lines.
+  // The first letter of the paragraph, or of this portion of a very long one, determines the
+  // alignment and the distance between lines.
   const StyledText::Run* firstRun = text.runAt(shaped.portionStart);
-  const TextFormat& paragraphFormat = firstRun ? firstRun->format : format;
-  line.align = paragraphFormat.align;
-  line.pitch = line.height + paragraphFormat.leading;
+  const TextFormat& firstFormat = firstRun ? firstRun->format : format;
+  line.align = firstFormat.align;
+  line.pitch = line.height + firstFormat.leading;
 
   if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
   lines_.push_back(line);

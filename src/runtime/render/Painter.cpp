@@ -293,7 +293,8 @@ void addSharpQuad(std::vector<Vertex>& vertices, const Surface& surface, const T
 
 // Adds a quad that is half a pixel smaller on each side, and a border of one pixel that fades out.
 void addSmoothQuad(std::vector<Vertex>& vertices, const Surface& surface, const Tint& tint) {
-  // Half a pixel, relative to the size of the quad.
+  // Half a pixel, relative to the size of the quad. In a quad of less than a pixel, the inner
+  // corners meet in its middle.
   const double x = std::min(0.5, 0.5 / std::hypot(surface.across.x, surface.across.y));
   const double y = std::min(0.5, 0.5 / std::hypot(surface.down.x, surface.down.y));
   const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
