@@ -213,6 +213,8 @@ TEST(DeletedObject, MayCreateReferenceToItselfInDestructor) {
   EXPECT_EQ(deletions, 1);
 }
 
+// The referrer is deleted first. Its destructor uses the target, which must still be deleted only
+// once.
 TEST(DeletedObject, MayBeReferencedByAnotherDestructorWhileItWaitsForDeletion) {
   struct Referrer : Object {
     ~Referrer() override { const Ref<Object> reference(target); }

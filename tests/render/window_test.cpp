@@ -222,7 +222,7 @@ TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
 
   EXPECT_EQ(counted->drawn, 1);
 
-  Loop::phases().once(event::frame, stage, [&] { pixels->changed(); });
+  pixels->changed();
   runFor(0.2);
 
   EXPECT_EQ(counted->drawn, 2);

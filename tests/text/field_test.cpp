@@ -894,6 +894,14 @@ TEST(TextPictures, RimSurroundsLetters) {
   EXPECT_NEAR(rim.last - letter.last, rimWidth, softEdge);
 }
 
+// Draws a text with a rim into a single picture of this size, with the same margin as drawn().
+Ref<Pixels> drawnAtOnce(const std::string& text, double scale, int width, int height) {
+  const TextLayout layout(parseMarkup(text, captions), captions, {});
+  const auto letters = make<Pixels>(width, height);
+  layout.draw(0, *letters, {margin, margin}, scale);
+  return letters->withShadow({.spread = captions.rim() * scale, .blur = 0});
+}
+
 // Large texts are drawn in tiles of 2048 pixels. They must look as if they were drawn at once.
 TEST(TextPictures, TilesMeetWithoutSeam) {
   constexpr double scale = 1.5;
@@ -901,13 +909,10 @@ TEST(TextPictures, TilesMeetWithoutSeam) {
 
   const auto inTiles = drawn(text, TextEffect{.rim = 1}, scale);
 
-  ASSERT_GT(inTiles->width(), 2 * 2048) << "the text must need several tiles";
-  const TextLayout layout(parseMarkup(text, captions), captions, {});
-  const auto letters = make<Pixels>(inTiles->width(), inTiles->height());
-  layout.draw(0, *letters, {margin, margin}, scale);
-  const auto atOnce = letters->withShadow({.spread = captions.rim() * scale, .blur = 0});
-  const int size = atOnce->width() * atOnce->height();
-  EXPECT_TRUE(std::equal(atOnce->data(), atOnce->data() + size, inTiles->data()));
+  const int width = inTiles->width(), height = inTiles->height();
+  ASSERT_GT(width, 2 * 2048) << "the text must need several tiles";
+  const auto atOnce = drawnAtOnce(text, scale, width, height);
+  EXPECT_TRUE(std::equal(atOnce->data(), atOnce->data() + width * height, inTiles->data()));
 }
 
 // Draws a field of 100 x 30 units at (20, 20) in a dark box of 140 x 70 units.

@@ -420,7 +420,7 @@ class Reader {
 
   void readGroup(Group& group, const pugi::xml_node& element);
   void readChildren(Group& group, const pugi::xml_node& element, const Around& around);
-  Part readPart(const Group& group, const pugi::xml_node& element, const Around& around);
+  Part readPart(Group& group, const pugi::xml_node& element, const Around& around);
   void readContent(const Group& group, Part& part, const pugi::xml_node& element,
                    const Matrix& matrix);
   void readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix);
@@ -497,7 +497,8 @@ void Reader::readChildren(Group& group, const pugi::xml_node& element, const Aro
   }
 }
 
-Part Reader::readPart(const Group& group, const pugi::xml_node& element, const Around& around) {
+// Adds the movement of the part, if it has any, to the timeline of its group.
+Part Reader::readPart(Group& group, const pugi::xml_node& element, const Around& around) {
   ++parts_;
   if (parts_ > maxParts) refuse("too many parts");
 

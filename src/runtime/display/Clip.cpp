@@ -28,10 +28,11 @@ void place(DisplayObject& child, const std::vector<Timeline::Key>& keys, int fra
   const auto next =
       std::find_if(keys.begin(), keys.end(), [&](const auto& key) { return key.frame > frame; });
   // Before the first key and after the last one, the child stays where that key puts it.
-  const bool isBetweenKeys = next != keys.begin() && next != keys.end();
-  const Timeline::Key& from = next == keys.begin() ? keys.front() : *(next - 1);
-  const Timeline::Key& to = isBetweenKeys ? *next : from;
-  const double progress = isBetweenKeys ? progressBetween(from, to, frame) : 0;
+  const bool isBeforeFirst = next == keys.begin(), isAfterLast = next == keys.end();
+  const Timeline::Key& from = isBeforeFirst ? *next : *(next - 1);
+  const Timeline::Key& to = isAfterLast ? from : *next;
+  const bool moves = !isBeforeFirst && !isAfterLast;
+  const double progress = moves ? progressBetween(from, to, frame) : 0;
 
   const auto between = [&](double a, double b) { return a + (b - a) * progress; };
   child.setPosition(between(from.x, to.x), between(from.y, to.y));

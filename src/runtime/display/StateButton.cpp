@@ -55,8 +55,10 @@ void StateButton::show(State state) {
   const Sprite* look = looks_[hasOwnLook ? state : up];
   for (Sprite* each : states()) each->setVisible(each == look);
 
-  // Without a look of its own, a state is shown by a changed look of `up`.
-  if (looks_[up]) imitate(*looks_[up], hasOwnLook ? up : state);
+  // A state without a look of its own is shown by a changed look of `up`. Otherwise, `up` gets its
+  // usual look back.
+  const State imitated = hasOwnLook ? up : state;
+  if (looks_[up]) imitate(*looks_[up], imitated);
 }
 
 Rect StateButton::contentBounds() const {

@@ -562,6 +562,7 @@ static double roundToStep(double scale) {
 }
 
 double Painter::drawingScale() const {
+  // The length of a unit in device pixels, in the direction in which the object is stretched more.
   const Matrix& m = matrix();
   const double scale = std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
   // The scale relative to the stage is 1 for most objects.

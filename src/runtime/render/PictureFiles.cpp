@@ -61,8 +61,8 @@ struct PngImage {
 
 // A PNG file begins with a signature, which is followed by chunks. Besides its data, each chunk has
 // four bytes each for its length, its name and, at the end, its checksum.
-constexpr std::size_t signature = 8;
-constexpr std::size_t chunkHead = 4 + 4, chunkFrame = chunkHead + 4;
+constexpr std::size_t signatureSize = 8;
+constexpr std::size_t chunkHeadSize = 4 + 4, emptyChunkSize = chunkHeadSize + 4;
 
 std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
   return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
@@ -96,7 +96,7 @@ class Unpacked {
 
 // Returns the chunk of a PNG file that begins at this byte. It ends with the file if it is damaged.
 std::span<const std::uint8_t> chunkAt(std::span<const std::uint8_t> file, std::size_t at) {
-  return file.subspan(at, std::min(file.size() - at, chunkFrame + numberAt(file, at)));
+  return file.subspan(at, std::min(file.size() - at, emptyChunkSize + numberAt(file, at)));
 }
 
 // Returns the four letters behind the chunk's length, or fewer if the file is damaged.
@@ -106,23 +106,23 @@ std::string_view nameOf(std::span<const std::uint8_t> chunk) {
 }
 
 // Removes text, colour profiles and other metadata, because libpng would decompress them without a
-// size limit.
+// size limit. The file must begin with the signature of PNG.
 std::vector<std::uint8_t> withoutMetadata(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
   constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
   Unpacked unpacked;
-  std::vector<std::uint8_t> kept(file.begin(), file.begin() + signature);
-  std::size_t at = signature;
+  std::vector<std::uint8_t> kept(file.begin(), file.begin() + signatureSize);
+  std::size_t at = signatureSize;
   while (at < file.size()) {
     const auto chunk = chunkAt(file, at);
     at += chunk.size();
     const std::string_view name = nameOf(chunk);
     if (!std::ranges::count(wanted, name)) continue;
 
-    const bool hasPixels = name == "IDAT" && chunk.size() > chunkFrame;
+    const bool hasPixels = name == "IDAT" && chunk.size() > emptyChunkSize;
     if (hasPixels && file.size() > alwaysSafe) {
-      const auto pixels = chunk.subspan(chunkHead, chunk.size() - chunkFrame);
+      const auto pixels = chunk.subspan(chunkHeadSize, chunk.size() - emptyChunkSize);
       if (!unpacked.fits(pixels)) fail("unreadable PNG", "its data is too large");
     }
     kept.insert(kept.end(), chunk.begin(), chunk.end());
@@ -230,7 +230,7 @@ RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t maxPixels)
 }
 
 bool isPng(std::span<const std::uint8_t> file) {
-  return file.size() > signature && png_sig_cmp(file.data(), 0, signature) == 0;
+  return file.size() > signatureSize && png_sig_cmp(file.data(), 0, signatureSize) == 0;
 }
 
 bool isJpeg(std::span<const std::uint8_t> file) {

@@ -56,30 +56,36 @@ static bool isOpaque(const Pixels& pixels, int column, int row) {
   return all == opaque;
 }
 
-// Returns the largest opaque rectangle that consists of whole blocks.
+// Returns the largest opaque rectangle that ends in a row of blocks, in blocks. For each column,
+// `heights` contains the number of consecutive opaque blocks that end in this row.
+static Rect largestEndingIn(int row, const std::vector<int>& heights) {
+  const int columns = static_cast<int>(heights.size());
+  Rect largest;
+  for (int from = 0; from < columns; ++from) {
+    int height = heights[from];
+    for (int to = from; to < columns && height > 0; ++to) {
+      height = std::min(height, heights[to]);
+      const int width = to - from + 1;
+      if (width * height > largest.width * largest.height)
+        largest = {double(from), double(row + 1 - height), double(width), double(height)};
+    }
+  }
+  return largest;
+}
+
+// Returns the largest opaque rectangle that consists of whole blocks, in pixels.
 static Rect findOpaque(const Pixels& pixels) {
   const int columns = pixels.width() / block, rows = pixels.height() / block;
   Rect largest;
-  // For each column, the number of consecutive opaque blocks that end in this row.
-  std::vector<int> heights(columns);
+  std::vector<int> heights(columns);  // see largestEndingIn()
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column)
       heights[column] = isOpaque(pixels, column, row) ? heights[column] + 1 : 0;
 
-    // Try all rectangles that end in this row.
-    for (int from = 0; from < columns; ++from) {
-      int height = heights[from];
-      for (int to = from; to < columns && height > 0; ++to) {
-        height = std::min(height, heights[to]);
-        const int width = to - from + 1;
-        const int area = width * height * block * block;
-        if (area > largest.width * largest.height)
-          largest = {double(from) * block, double(row + 1 - height) * block, double(width) * block,
-                     double(height) * block};
-      }
-    }
+    const Rect found = largestEndingIn(row, heights);
+    if (found.width * found.height > largest.width * largest.height) largest = found;
   }
-  return largest;
+  return {largest.x * block, largest.y * block, largest.width * block, largest.height * block};
 }
 
 const Rect& Pixels::opaque() const {

@@ -40,9 +40,12 @@ void PictureFile::decode(const Bytes& bytes) {
   };
   Background::run(this, read, [this](RawPicture decoded) {
     RawPicture picture = shrunkToFit(std::move(decoded));
-    if (picture.width) pixels_ = make<Pixels>(std::move(picture));
-    pictureBytes += decodedBytes();
-    end(bool(pixels_));
+    const bool isReadable = picture.width > 0;
+    if (isReadable) {
+      pixels_ = make<Pixels>(std::move(picture));
+      pictureBytes += decodedBytes();
+    }
+    end(isReadable);
   });
 }
 
