@@ -40,9 +40,11 @@ Json restsOf(const EventRun& run, const Player& player) {
   return rests;
 }
 
+int teamTypeOf(const EventRun& run) { return run.kind().teams[0]; }  // arenas have only one
+
 // Returns the saved team. Throws a Refusal if it isn't full or a pet is resting.
 Lineup readyTeam(const EventRun& run, const Player& player) {
-  const Lineup team = lineupOf(run.server(), player, run.kind().teams[0], run.teamSize());
+  const Lineup team = lineupOf(run.server(), player, teamTypeOf(run), run.teamSize());
   if (std::ssize(team.uids) < run.teamSize()) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   const Json rests = restsOf(run, player);
   for (int uid : team.uids)
@@ -70,7 +72,7 @@ std::vector<Lineup> takeOpponents(std::vector<Lineup>& pool, int power, int turn
 // Returns everybody who can be offered as an opponent. Members of the same guild don't fight each
 // other in the guild arena.
 std::vector<Lineup> poolFor(const EventRun& run, const Player& player, int power) {
-  std::vector<Lineup> pool = opponentsFor(run, player, run.kind().teams[0], run.teamSize(), power);
+  std::vector<Lineup> pool = opponentsFor(run, player, teamTypeOf(run), run.teamSize(), power);
   const auto isGuildmate = [&](const Lineup& opponent) {
     return guildIdOf(*opponent.owner) == guildIdOf(player);
   };

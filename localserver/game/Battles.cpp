@@ -23,59 +23,76 @@ bool hasLearnt(const Json& pet, const pugi::xml_node& skill) {
          pet.at(PET_TRAINING) >= skill.attribute("trainingReq").as_int();
 }
 
-// Returns the pet as a fighter. Without an owner, it knows all skills in its record. With an owner,
-// it knows those that it has learnt.
+// Returns the ids of the skills that a stray pet has in its record.
+Json skillsOfStray(const Json& pet, const pugi::xml_node& definition) {
+  Json usable = Json::array();
+  for (int id : pet.at(PET_SKILL_SLOTS))
+    if (withId(definition.child("skills"), id)) usable.push_back(id);
+  return usable;
+}
+
+// Returns the ids of the skills that a player's pet has learnt.
+Json skillsLearnt(const Server& server, const Json& pet, const pugi::xml_node& definition) {
+  // Don't use the skills in the pet's record, because they may be from an older data file.
+  const Json newPet = petRecord(server, pet.at(PET_ID));
+  Json learnt = Json::array();
+  for (int id : newPet.at(PET_SKILL_SLOTS)) {
+    const pugi::xml_node skill = withId(definition.child("skills"), id);
+    if (skill && hasLearnt(pet, skill)) learnt.push_back(id);
+  }
+  return learnt;
+}
+
+// Returns the pet as a fighter. `owner` is null for stray pets.
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter;
   fighter.stats = statsOf(server, pet, owner);
   fighter.element = definition.attribute("type").value();
 
-  // The record of a player's pet may contain the skills of an older data file.
-  Json skillIds = pet.at(PET_SKILL_SLOTS);
-  if (owner) skillIds = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
+  pet[PET_SKILL_SLOTS] =
+      owner ? skillsLearnt(server, pet, definition) : skillsOfStray(pet, definition);
+  for (int id : pet[PET_SKILL_SLOTS])
+    fighter.skills[id] = withId(definition.child("skills"), id).attribute("link").value();
 
-  Json usableIds = Json::array();
-  for (int id : skillIds) {
-    const pugi::xml_node skill = withId(definition.child("skills"), id);
-    const bool isUsable = skill && (!owner || hasLearnt(pet, skill));
-    if (!isUsable) continue;
-
-    fighter.skills[id] = skill.attribute("link").value();
-    usableIds.push_back(id);
-  }
-  pet[PET_SKILL_SLOTS] = usableIds;
   fighter.record = std::move(pet);
   return fighter;
+}
+
+// True if the number is within the limits of a <restriction>.
+bool allows(const pugi::xml_node& rule, std::ptrdiff_t number) {
+  return number >= rule.attribute("minAmount").as_int(INT_MIN) &&
+         number <= rule.attribute("maxAmount").as_int(INT_MAX);
+}
+
+// Checks a rule about the number of pets with an element. "pettypeforce" also forbids all others.
+bool obeysElementRule(const Server& server, const std::vector<Fighter>& team,
+                      const pugi::xml_node& rule) {
+  const std::string element = rule.attribute("value").value();
+  // Ignore unknown elements, as clients do.
+  if (combatRules(server).element(element) == CombatRules::NO_ELEMENT) return true;
+
+  const auto count = std::ranges::count(team, element, &Fighter::element);
+  const bool forbidsOthers = rule.attribute("type").value() == std::string("pettypeforce");
+  if (forbidsOthers && count < std::ssize(team)) return false;
+  return allows(rule, count);
 }
 
 // True if the team meets a <restriction>.
 bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& rule) {
   const std::string type = rule.attribute("type").value(), value = rule.attribute("value").value();
-  const auto within = [&](std::ptrdiff_t amount) {
-    return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
-           amount <= rule.attribute("maxAmount").as_int(INT_MAX);
-  };
   const auto hasAllowedLevel = [&](const Fighter& pet) {
     const bool concerned = value.empty() || pet.element == value;
-    return !concerned || within(pet.record.at(PET_LEVEL).get<int>());
+    return !concerned || allows(rule, pet.record.at(PET_LEVEL).get<int>());
   };
   const auto hasRarity = [&](const Fighter& pet) {
     return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
   };
 
-  if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
+  if (type == "petcount" || type == "teamsize") return allows(rule, std::ssize(team));
   if (type == "petlevel") return std::ranges::all_of(team, hasAllowedLevel);
-  if (type == "petrarity") return within(std::ranges::count_if(team, hasRarity));
-
-  if (type == "pettypelimit" || type == "pettypeforce") {
-    // Ignore unknown elements, as clients do.
-    if (combatRules(server).element(value) == CombatRules::NO_ELEMENT) return true;
-
-    const auto ofElement = std::ranges::count(team, value, &Fighter::element);
-    const bool othersAllowed = type == "pettypelimit";
-    return within(ofElement) && (othersAllowed || ofElement == std::ssize(team));
-  }
+  if (type == "petrarity") return allows(rule, std::ranges::count_if(team, hasRarity));
+  if (type == "pettypelimit" || type == "pettypeforce") return obeysElementRule(server, team, rule);
   return true;  // other restrictions only affect the fight itself
 }
 

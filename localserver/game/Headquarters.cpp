@@ -226,27 +226,31 @@ double storyTimeLeft(const Player& player) {
   return player.state().value(STORY_ENDS, 0.0) - Loop::wallClock();
 }
 
+// Returns the status of a time in the story guild that isn't over.
+int runningStatus(const Player& player, bool hasJustStarted) {
+  using Status = GuildStoryGuildStatus;
+  // Repeat the warning until markWarningRead() is called.
+  const bool wasWarned = player.state().contains(STORY_WARNED);
+  if (storyTimeLeft(player) <= STORY_WARNING && !wasWarned) return Status::NEEDS_NOTIFY;
+  return hasJustStarted ? Status::STARTED : Status::NORMAL;
+}
+
 // Returns the status of the player's time in the story guild. Starts that time if the client asks
 // for it and the player has unlocked guilds.
 Json startOrCheckStoryGuild(Session& session, const ServerObject& request) {
   using Status = GuildStoryGuildStatus;
   const Player& player = *session.player;
   Json& state = session.player->state();
-  const bool hasStarted = state.contains(STORY_ENDS);
-  if (!hasStarted) {
+  const bool isNew = !state.contains(STORY_ENDS);
+  if (isNew) {
     const bool canStart = request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
     if (!canStart) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
     state[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
   }
 
-  const double timeLeft = storyTimeLeft(player);
-  if (timeLeft <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
-
-  int status = hasStarted ? Status::NORMAL : Status::STARTED;
-  // Repeat the warning until markWarningRead() is called.
-  const bool needsWarning = timeLeft <= STORY_WARNING && !state.contains(STORY_WARNED);
-  if (needsWarning) status = Status::NEEDS_NOTIFY;
-  return {{GUILD_STORY_STATUS, status}, {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
+  if (storyTimeLeft(player) <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
+  return {{GUILD_STORY_STATUS, runningStatus(player, isNew)},
+          {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
 }
 
 Json markWarningRead(Session& session, const ServerObject&) {

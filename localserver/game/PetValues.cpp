@@ -130,7 +130,7 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
     const double fromLevels = double(own.getStatGain(stat)) * levelsGained;
     const double base = own.getStatBase(stat) + fromLevels + grown.getStatGain(stat);
-    // The fixed bonuses of equipment aren't multiplied.
+    // Fixed bonuses, such as those of equipment, aren't multiplied.
     const double factor = 1 + (grown.getStatPerc(stat) + worn.getStatPerc(stat));
     const double fixedBonus = worn.getStatGain(stat) + pet.at(PET_BONUS_KEYS[stat]).get<int>();
     stats[stat] = toInt(base * factor + fixedBonus);

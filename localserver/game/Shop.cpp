@@ -182,6 +182,14 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
+// Draws this many times. The same entry can be drawn more than once.
+std::vector<pugi::xml_node> drawRepeatedly(Player& player,
+                                           const std::vector<pugi::xml_node>& entries, int draws) {
+  std::vector<pugi::xml_node> drawn;
+  for (int i = 0; i < draws; ++i) drawn.push_back(draw(player, entries));
+  return drawn;
+}
+
 // Tells all other players about a new pet of the two highest grades.
 void announcePet(const Server& server, Player& player, int id) {
   const bool isRare = !gradeOf(server, findPet(server, id), 2);
@@ -332,11 +340,8 @@ Json giveContents(const Server& server, Player& player, const Offer& offer) {
   });
 
   const int draws = drawsOf(offer);
-  if (draws > 0 && !entries.empty()) {
-    std::vector<pugi::xml_node> drawn;
-    for (int i = 0; i < draws; ++i) drawn.push_back(draw(player, entries));
-    entries = drawn;
-  }
+  const bool someAreDrawn = draws > 0 && !entries.empty();
+  if (someAreDrawn) entries = drawRepeatedly(player, entries, draws);
 
   Json given = Json::array();
   for (const pugi::xml_node& entry : entries)
