@@ -215,21 +215,22 @@ TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
     const char *what, *skill;
     PetOptions attacker, defender;
     int damage;
-  } cases[] = {{"attack", "hit", {}, {}, 100},
-               {"armor against attack", "hit", {}, {.armor = 80, .resist = 400}, 100 - 80 / 4},
-               {"resist against magic", "spell", {}, {.armor = 400, .resist = 80}, 200 - 80 / 4},
-               {"a third always remains", "hit", {}, {.armor = 4000}, 100 / 3},
-               {"strong element",
-                "hit",
-                {.element = "fire"},
-                {.armor = 80, .element = "leaf"},
-                (100 - 80 / 4) * 130 / 100},
-               {"weak element", "hit", {.element = "leaf"}, {.element = "fire"}, 100 * 70 / 100},
-               {"critical hit",
-                "hit",
-                {.luck = 400, .element = "fire"},
-                {.element = "leaf"},
-                150 * 130 / 100}};
+  } cases[] = {
+      {"attack", "hit", {}, {}, HIT_DAMAGE},
+      {"armor against attack", "hit", {}, {.armor = 80, .resist = 400}, HIT_DAMAGE - 80 / 4},
+      {"resist against magic", "spell", {}, {.armor = 400, .resist = 80}, SPELL_DAMAGE - 80 / 4},
+      {"a third always remains", "hit", {}, {.armor = 4000}, HIT_DAMAGE / 3},
+      {"strong element",
+       "hit",
+       {.element = "fire"},
+       {.armor = 80, .element = "leaf"},
+       (HIT_DAMAGE - 80 / 4) * 130 / 100},
+      {"weak element", "hit", {.element = "leaf"}, {.element = "fire"}, HIT_DAMAGE * 70 / 100},
+      {"critical hit",
+       "hit",
+       {.luck = 400, .element = "fire"},
+       {.element = "leaf"},
+       HIT_DAMAGE * 3 / 2 * 130 / 100}};
   for (const auto& each : cases) {
     Match match({{pet(each.attacker)}}, {{pet(each.defender)}});
 
@@ -240,7 +241,7 @@ TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
   }
 }
 
-TEST(CombatDamage, HitIsReportedInReplayOrder) {
+TEST(CombatDamage, HitIsReportedCompletelyAndInReplayOrder) {
   Match match({{pet({.element = "fire"})}}, {{pet({.element = "leaf"})}});
 
   match.as(FRIEND).use("hit", ENEMY);

@@ -64,6 +64,13 @@ struct Duel : WithServer {
     veteransGame->catchUp();
     staffsGame->catchUp();
   }
+  // Sends a move that the server can't read.
+  void sendInvalidMove() {
+    const GameRoom& battle = *veteran.session->room;
+    const Room room = *veteransGame->connection->room(battle.zone, battle.id);
+    const ServerObject move = ServerObject().setString(ACTION_TYPE, "not a number");
+    veteransGame->connection->sendToRoom(room, "BattlePlugin", move);
+  }
   static int savedGoldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
   Player &veteran = account("veteran"), &staff = account("staff");
@@ -99,11 +106,8 @@ TEST_F(Duel, FailedLogInCanBeRepeated) {
 
 TEST_F(Duel, InvalidMoveDoesNotCostOpponentTheVictory) {
   start();
-  const GameRoom& battle = *veteran.session->room;
-  const Room room = *veteransGame->connection->room(battle.zone, battle.id);
-  const ServerObject invalidMove = ServerObject().setString(ACTION_TYPE, "?");
-  veteransGame->connection->sendToRoom(room, "BattlePlugin", invalidMove);
 
+  sendInvalidMove();
   veteransGame->move(BattleAction::CONCEDE);
 
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);

@@ -75,20 +75,27 @@ constexpr const char* grades = R"(<x><raritys>
 
 // Names
 
-TEST_F(Newcomer, NameCanBeChosenOnceInTutorial) {
-  const auto choose = [&](const char* name) {
+struct NamelessPlayer : Newcomer {
+  // Returns the error code, or 0.
+  int choose(const char* name) {
     return client->errorFor(CharacterDALC::CUSTOMIZE, {{CHARACTER_NAME, name}});
-  };
+  }
+};
+
+TEST_F(NamelessPlayer, CannotChooseInvalidOrTakenName) {
   EXPECT_EQ(choose("a b"), ErrorCode::INVALID_PLAYER_NAME);
   EXPECT_EQ(choose("ROWAN"), ErrorCode::NAME_IN_USE) << "the veteran's name";
+}
 
+// Later changes of the name have to be bought.
+TEST_F(NamelessPlayer, ChoosesNameOnceAndGoesOnWithTutorial) {
   EXPECT_EQ(choose("Fern"), 0);
-
-  EXPECT_EQ(choose("Moss"), ErrorCode::INVALID_PLAYER_NAME) << "it can only be bought now";
-  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Fern");
   EXPECT_TRUE(
-      client->heard(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 2}}))
-      << "the tutorial goes on";
+      client->heard(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 2}}));
+
+  EXPECT_EQ(choose("Moss"), ErrorCode::INVALID_PLAYER_NAME);
+
+  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Fern");
 }
 
 // There is a price for the first change of the name and a higher one for all later changes.

@@ -430,12 +430,10 @@ TEST_F(FaultyRewards, OfAutomaticQuestWaitUntilMisspeltItemIsCorrected) {
 
 TEST_F(FaultyRewards, OfAchievementWaitUntilMisspeltItemIsCorrected) {
   const auto uploadAchievement = [&](const std::string& type) {
-    server->data.put("AchievementBook.xml",
-                     "<x><achievements><achievement id='4' objective='3'><ranks>"
-                     "<rank id='1' amtNeeded='1'><rewards><item type='" +
-                         type +
-                         "' id='1' qty='5'/></rewards></rank></ranks></achievement>"
-                         "</achievements></x>");
+    const std::string rewards = "<rewards><item type='" + type + "' id='1' qty='5'/></rewards>",
+                      ranks = "<ranks><rank id='1' amtNeeded='1'>" + rewards + "</rank></ranks>";
+    server->data.put("AchievementBook.xml", "<x><achievements><achievement id='4' objective='3'>" +
+                                                ranks + "</achievement></achievements></x>");
   };
   const int before = gold();
 

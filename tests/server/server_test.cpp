@@ -374,31 +374,34 @@ TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
   EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
 }
 
-// The peer requests the data files again and again, but never reads the answers. The server may
-// keep up to 32 MB for it.
-TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
-  constexpr int REQUESTS = 60, FILE_SIZE = 2'000'000;
-  server->data.put("Large.xml", "<a>" + randomLetters(FILE_SIZE) + "</a>");
+// Returns the bytes with which a client logs in and then requests the data files many times.
+ServerObject::Bytes requestsForFiles(int count) {
   ServerObject::Bytes messages;
   Frames::writeGreeting(messages);
   Frames::write(messages, ServerObject()
                               .setInteger(Protocol::OPERATION, Protocol::LOGIN)
                               .setString(Protocol::USER, "Login")
                               .setObject(Protocol::DATA, {}));
+
   const auto getFiles = ServerObject()
                             .setInteger(DALC_ID, XmlDALC::GET_XMLS.dalc)
                             .setInteger(ACTION_TYPE, XmlDALC::GET_XMLS.code);
-  for (int i = 0; i < REQUESTS; ++i) {
-    Frames::write(messages, ServerObject()
-                                .setInteger(Protocol::OPERATION, Protocol::PLUGIN)
-                                .setString(Protocol::PLUGIN_NAME, "ServerPlugin")
-                                .setObject(Protocol::DATA, getFiles));
-  }
+  const auto request = ServerObject()
+                           .setInteger(Protocol::OPERATION, Protocol::PLUGIN)
+                           .setString(Protocol::PLUGIN_NAME, "ServerPlugin")
+                           .setObject(Protocol::DATA, getFiles);
+  for (int i = 0; i < count; ++i) Frames::write(messages, request);
+  return messages;
+}
 
+// The peer never reads the answers. The server may keep up to 32 MB for it.
+TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
+  constexpr int REQUESTS = 60, FILE_SIZE = 2'000'000;
+  server->data.put("Large.xml", "<a>" + randomLetters(FILE_SIZE) + "</a>");
   asio::ip::tcp::socket peer = connectToServer();
   const auto isConnected = [&] { return server->sessions.size() == 2; };  // `client` is the other
   ASSERT_TRUE(until(isConnected));
-  asio::write(peer, asio::buffer(messages));
+  asio::write(peer, asio::buffer(requestsForFiles(REQUESTS)));
 
   EXPECT_TRUE(until([&] { return !isConnected(); }));
 }

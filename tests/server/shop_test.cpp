@@ -18,7 +18,7 @@ using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-// Ids of bundles. Many tests replace the silver chest.
+// Ids of bundles.
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, GUILD_STONES = 22, BASKET = 31,
               WINTER = 34, SUMMER = 35, GEMS_FOR_MONEY = 43;
 constexpr int STARTER_PACK = Offer::FIRST_PACK + 1;  // packs have their own ids in their data file
@@ -60,11 +60,18 @@ struct Market : WithServer {
   void uploadBundles(const std::string& bundles) {
     server->data.put("BundleBook.xml", "<x>" + bundles + "</x>");
   }
-  // Replaces the silver chest by a bundle with these items.
+  // Replaces all bundles by a silver chest that contains these elements.
+  void uploadSilverChest(const std::string& elements) {
+    uploadBundles("<bundle id='3'>" + elements + "</bundle>");
+  }
+  // Does the same for a silver chest with these items.
   void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")") {
-    uploadBundles(R"(<bundle id="3"><cost )" + cost + "/><items>" + items + "</items></bundle>");
+    uploadSilverChest("<cost " + cost + "/><items>" + items + "</items>");
   }
 
+  // Elements of a bundle that can be sold.
+  static constexpr const char* MATERIAL_FOR_GOLD =
+      "<cost name='gold' qty='1'/><items><item type='material' id='1'/></items>";
   Ref<Client> client = make<Client>(*server);
 };
 
@@ -109,9 +116,8 @@ TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
       {"type='carddays' repeat='7'", "2026-12-16 23:59:59", "2026-12-17 00:00:00"},
       {"type='months'", "2026-12-31 23:59:59", "2027-01-01 00:00:00"}};
   for (const auto& [limit, lastMoment, renewed] : cases) {
-    uploadBundles("<bundle id='3'><limit " + limit +
-                  R"(><vip level="0"><limit num="2"/></vip></limit>
-        <cost name="gold" qty="1"/><items><item type="material" id="1"/></items></bundle>)");
+    const std::string twoPerPeriod = "<vip level='0'><limit num='2'/></vip>";
+    uploadSilverChest("<limit " + limit + ">" + twoPerPeriod + "</limit>" + MATERIAL_FOR_GOLD);
     setClock(TODAY);
     EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit;
 
@@ -179,16 +185,20 @@ TEST_F(Market, SeasonalOffersReturnEveryYear) {
 }
 
 // The data file has a limit of 2 for VIP level 0, and a limit of 0 for level 3.
-TEST_F(Market, PurchaseLimitOfZeroMeansThatLimitOfLowerVipLevelApplies) {
+TEST_F(Market, LimitOfZeroMeansLimitOfLowerVipLevel) {
   set(CHARACTER_VIP_LEVEL, 3);
-  uploadBundles(R"(<bundle id="3"><limit type="days"><vip level="0"><limit num="2"/></vip>
-      <vip level="3"><limit num="0"/></vip></limit>
-      <cost name="gold" qty="1"/><items><item type="material" id="1"/></items></bundle>)");
+  const std::string limits = R"(
+      <limit type="days">
+        <vip level="0"><limit num="2"/></vip>
+        <vip level="3"><limit num="0"/></vip>
+      </limit>)";
+  uploadSilverChest(limits + MATERIAL_FOR_GOLD);
 
   EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0);
   EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT);
 }
 
+// The silver chest is on sale until 20:00 on TODAY.
 TEST_F(Market, OfferEndsOnItsDate) {
   server->data.put("ShopBook.xml", R"(<x><item id="3" startDate="12/10/2026 09:00:00 GMT"
       endDate="12/10/2026 20:00:00 GMT"/></x>)");
@@ -303,7 +313,7 @@ TEST_F(Market, PriceInEnergyIncludesEnergyThatIsDue) {
   sell(R"(<item type="material" id="1"/>)", R"(name="Energy" qty="20")");
   ASSERT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::INSUFFICIENT_FUNDS);
 
-  setClock("2026-12-10 13:00:00");  // an hour restores 30 energy
+  setClock("2026-12-10 13:00:00");  // an hour later, which restores 30 energy
 
   EXPECT_EQ(errorOfBuying(SILVER_CHEST), 0);
   EXPECT_EQ(amount(ENERGY_CURRENCY), 30 - 20);
@@ -409,7 +419,7 @@ TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
   EXPECT_TRUE(client->heard(CharacterDALC::NEW_STARTERPACK));
   EXPECT_TRUE(canBuy());
 
-  setClock("2026-12-12 12:00:00");
+  setClock("2026-12-12 12:00:00");  // two days after TODAY
   EXPECT_FALSE(canBuy());
 }
 
@@ -495,6 +505,7 @@ TEST_F(Alchemist, RestocksAtMidnightAndWhenClockIsSetBack) {
   }
 }
 
+// The fee has to be a whole number, so the server ignores what follows the comma.
 TEST_F(Alchemist, ReadsSlotsAndFeeFromData) {
   server->data.put("VariableBook.xml", R"(<x><variables><fusionDustShopSlots>2</fusionDustShopSlots>
       <fusionDustRefreshCost>4,9</fusionDustRefreshCost></variables></x>)");

@@ -58,6 +58,10 @@ struct Storage : WithDatabase {
     server = nullptr;
     query(sql);
   }
+  // Removes a value from the records of all players. After the change, restart() is needed.
+  void removeFromPlayers(const std::string& path) {
+    changeFile("UPDATE states SET checksum = NULL, state = json_remove(state, '$." + path + "')");
+  }
   // Logs in a user of a platform, whose account is created the first time.
   ServerObject logInByPlatform(const std::string& user) {
     return make<Client>(*server)->ask(
@@ -150,15 +154,19 @@ TEST_F(Storage, ResidentsLogInWhenServerStarts) {
 }
 
 TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
-  changeFile(R"(UPDATE states SET checksum = NULL,
-      state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
+  const std::string setting(CHARACTER_FRIEND_REQUESTS_ENABLED);
+  const std::string pets(CHARACTER_PETS), training(PET_TRAINING);
+  const std::string collection(PET_COLLECTION), fusions(PET_FUSIONS);
+  removeFromPlayers(setting);
+  removeFromPlayers(pets + "[0]." + training);
+  removeFromPlayers(collection + "." + fusions);
 
   restart();
 
   const ServerObject record = make<Client>(*server)->logIn("veteran@local.test");
-  EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));                  // cha58
-  EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);     // pet25
-  EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());  // pet21
+  EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));
+  EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);
+  EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());
   EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000) << "existing values must stay";
 }
 
