@@ -142,7 +142,7 @@ bool containsBadgeOf(const PetRef& pet, const BundleRef& bundle) {
   return std::ranges::any_of(bundle.getItems(withoutVip), isBadge);
 }
 
-// Each pet lists the places where players can find its badges. Some of them are bundles.
+// Each pet lists the places where players can find its badges. Some of these places are bundles.
 TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
   int bundles = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {

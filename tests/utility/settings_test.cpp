@@ -287,6 +287,7 @@ class StoredPasswords : public Settings {
     setenv("SECRET_FILE_TEST_PATH", keyring.c_str(), 1);
     setenv("SECRET_FILE_TEST_PASSWORD", "test", 1);
     Credentials::service = &Credentials::SYSTEM;
+    restart();
   }
   ~StoredPasswords() override {
     AppInfo::init({});
@@ -304,25 +305,21 @@ class StoredPasswords : public Settings {
 };
 
 TEST_F(StoredPasswords, SurviveRestartUntilTheyAreDeleted) {
-  restart();
   state->setPassword("s3cret");
-  restart();
-  EXPECT_EQ(state->password(), "s3cret");
+  EXPECT_EQ(restart().password(), "s3cret");
 
   state->setPassword("");
   EXPECT_EQ(state->password(), "");
-  restart();
-  EXPECT_EQ(state->password(), "");
+  EXPECT_EQ(restart().password(), "");
 }
 
 TEST_F(StoredPasswords, OfPlayerAndStaffAreSeparate) {
-  restart().setPassword("s3cret");
+  state->setPassword("s3cret");
 
   EXPECT_EQ(state->adminPassword(), "");
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachWindow) {
-  restart();
   store("s3cret");
 
   setenv("DROSKANS_WINDOW", "2", 1);  // the game in the second window
@@ -336,7 +333,6 @@ TEST_F(StoredPasswords, AreSeparateForEachWindow) {
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachHost) {
-  restart();
   store("s3cret");
 
   AppInfo::init({.contentUrl = "https://isles.example/"});
