@@ -567,7 +567,8 @@ TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
   EXPECT_EQ(small->raster(1, noTime)->scale, 1);
 }
 
-// A release contains the measures of the built-in drawings, so that the game needn't take them.
+// A release contains a file with the measures of the built-in drawings: their box, the area with
+// their effects, and a sketch, which also shows where they can be clicked.
 TEST(MeasureFiles, ContainSameMeasuresAsDrawing) {
   const std::string svg = drawingOf(R"svg(
     <filter id="soft"><feGaussianBlur stdDeviation="9"/></filter>

@@ -172,7 +172,7 @@ int timeoutsWithin(
 }
 
 // The session ends after a minute without progress. A request for a picture gives up after half a
-// minute, but this one has to wait until some of the others have given up.
+// minute. But only six run at the same time, so this one is still waiting for the others then.
 TEST_F(Host, TransitionEndsSessionIfArtNeverArrives) {
   const BareStage game;
   const auto held = holdAnswers();
