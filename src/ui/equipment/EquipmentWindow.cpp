@@ -43,16 +43,23 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
 }
 
 void EquipmentWindow::createButtons(const EquipmentWindowOptions& options) {
-  const bool canClaim = options.shopOverride, hasNoButtons = options.forceLoot;
-
   upgradeBtn_ = &child<StateButton>("upgradeBtn");
+  const bool hasNoButtons = options.forceLoot;
+  if (hasNoButtons) {
+    upgradeBtn_->detach();
+    child("bonusesBtn").detach();
+    return;
+  }
+
+  const bool canClaim = options.shopOverride;
   if (canClaim) Util::setButtonText(*upgradeBtn_, "Claim");
   upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
-  Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
 
-  const bool showsBonuses = !hasNoButtons && !canClaim && hasBonuses(*piece_);
-  if (!showsBonuses) removeBonusesButton();
-  if (hasNoButtons) upgradeBtn_->detach();
+  const bool showsBonuses = !canClaim && hasBonuses(*piece_);
+  if (showsBonuses)
+    Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
+  else
+    removeBonusesButton();
 }
 
 void EquipmentWindow::showWearer() {

@@ -42,7 +42,9 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
   for (int slot = 0; slot < slots; ++slot) {
     auto& tile = row->add(make<GemSlotTile>(slot, piece));
     Util::fitInto(tile, {slot * pitch * size, 0, size, size});
-    if (holder && playerOwnsPiece) tile.letPlayerChange(*holder);
+    const bool canChange =
+        holder && playerOwnsPiece;  // without a holder, the row is only a picture
+    if (canChange) tile.letPlayerChange(*holder);
   }
   Util::showIn(placeholder, row, Fit::none);
 }

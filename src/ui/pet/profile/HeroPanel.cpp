@@ -52,7 +52,7 @@ void HeroPanel::cheer() {
 }
 
 void HeroPanel::playFusionAnimation(const Object* owner, std::function<void()> changed) {
-  // The animation is part of this panel, so this function isn't called after the panel is gone.
+  // The animation is part of this panel, so `reveal` isn't called after the panel is gone.
   const auto reveal = [this, changed] {
     recreateStars();
     cheer();
@@ -62,7 +62,7 @@ void HeroPanel::playFusionAnimation(const Object* owner, std::function<void()> c
 }
 
 void HeroPanel::playTrainingAnimation(const Object* owner, std::function<void()> changed) {
-  // The animation is part of this panel, so this function isn't called after the panel is gone.
+  // The animation is part of this panel, so `reveal` isn't called after the panel is gone.
   const auto reveal = [this, changed] {
     recreateFigure();
     cheer();
