@@ -421,10 +421,10 @@ TEST_F(ItemWindows, DoubleClickOnGrinderSendsOneRequest) {
   EXPECT_EQ(answers, 1);
 }
 
-// Replies contain the amount that is left, and the player's record adds the difference to the
-// amount that it had. If that overflowed, these negative amounts would become positive.
 class ExtremeAmounts : public SharedGame {};
 
+// The reply contains the amount that is left. The player's record adds the difference to its own
+// amount. If that overflowed, the new amount would be positive.
 TEST_F(ExtremeAmounts, OfDustDoNotOverflow) {
   using namespace EsConstants;
   ASSERT_GT(heldDust(), 0);
@@ -435,6 +435,7 @@ TEST_F(ExtremeAmounts, OfDustDoNotOverflow) {
   EXPECT_LE(heldDust(), 0);
 }
 
+// The reply to a training contains the materials that are left. Its other values don't matter here.
 TEST_F(ExtremeAmounts, OfMaterialsDoNotOverflow) {
   using namespace EsConstants;
   const Record<ItemRef> material = MaterialBook::lookup(3);
@@ -526,8 +527,7 @@ TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
   EXPECT_EQ(game.tree("ItemTileSmall#1"), firstTile);
 }
 
-// Plays with the longest names and the largest numbers that the windows must have room for. After
-// each test, SharedGame also checks the windows that are still open.
+// Plays with the longest names and the largest numbers that the windows must have room for.
 class LongTexts : public SharedGame {
  protected:
   static constexpr int HUGE_NUMBER = 987654321;
@@ -563,9 +563,11 @@ class LongTexts : public SharedGame {
     game->server().data.spoil(file, text.str());
   }
 
+  // Fails if a text on the screen is cut off.
+  static void expectTextsToFit() { game->check(); }
   static void expectToFit(const Ref<BasicWindow>& window) {
     DialogManager::showDialog(window);
-    game->check();
+    expectTextsToFit();
     window->remove();
   }
 };
@@ -593,18 +595,22 @@ TEST_F(LongTexts, FitIntoWindowsOfSingleItems) {
 
 TEST_F(LongTexts, FitIntoEquipmentWindowAndItsGems) {
   inspect(SPARE_SWORD);
-  game->check();
+  expectTextsToFit();
 
   game->click("socket0");
-  game->click("ItemTile#2");
-  game->check();
+  game->click("GemSelectWindow/ItemTile");
+  expectTextsToFit();
 
   game->click("equipBtn");  // asks whether to pay the fee
+  expectTextsToFit();
 }
 
 TEST_F(LongTexts, FitIntoUpgradeWithChosenPiece) {
   openUpgrade(SPARE_SWORD);
+
   game->click("ItemTile");
+
+  expectTextsToFit();
 }
 
 TEST_F(LongTexts, FitIntoChoiceOfWeapon) {
@@ -614,6 +620,8 @@ TEST_F(LongTexts, FitIntoChoiceOfWeapon) {
 
   constexpr const char* otherWeapon = "ItemTile#3";
   game->click(otherWeapon);
+
+  expectTextsToFit();
 }
 
 }  // namespace

@@ -124,6 +124,7 @@ TEST_F(Growth, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
 
   for (const auto& upgrade : UPGRADES) {
     openProfile(pet(GLIMMOTH), upgrade.tab);
+    // Unlike game.click(), this doesn't wait for the answer.
     Util::click(&game.find(upgrade.upgradeButton));
     DialogManager::clearDialogs({.includeLoading = false});
     game.wait(1000);
@@ -393,8 +394,7 @@ TEST_F(LevelCapNotice, OtherwiseStaysUntilClick) {
   game->gone("StarLevelUpPopup");
 }
 
-// Replaces Orchidra's texts with the longest ones that the screens must have room for. After each
-// test, SharedGame checks that they fit.
+// Replaces Orchidra's texts with the longest ones that the screens must have room for.
 class LongTexts : public SharedGame {
  protected:
   static void SetUpTestSuite() {
@@ -419,35 +419,40 @@ class LongTexts : public SharedGame {
     player().addPet(make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1}));
   }
 
+  // Shows the object, and fails if one of its texts is cut off.
+  static void expectToFit(const Ref<DisplayObject>& object) {
+    DialogManager::showDialog(object);
+    game->check();
+  }
+
   const Ref<PetData> orchidra = pet(ORCHIDRA);
 };
 
-TEST_F(LongTexts, FitIntoSkillList) { DialogManager::showDialog(make<PetSkillsWindow>(orchidra)); }
+TEST_F(LongTexts, FitIntoSkillList) { expectToFit(make<PetSkillsWindow>(orchidra)); }
 
 TEST_F(LongTexts, FitIntoListOfPlacesForShards) {
-  DialogManager::showDialog(make<PetShardLocatorWindow>(orchidra->petRef().get()));
+  expectToFit(make<PetShardLocatorWindow>(orchidra->petRef().get()));
 }
 
 TEST_F(LongTexts, FitIntoNoticeOfNewSkill) {
   const Record<PetSkillRef> skill = orchidra->petRef()->getSkillRef(1);
-  DialogManager::showDialog(make<RevampedPetSkillUnlockWindow>(skill, orchidra));
+  expectToFit(make<RevampedPetSkillUnlockWindow>(skill, orchidra));
 }
 
 TEST_F(LongTexts, FitIntoTileOfRoster) {
   const auto tile = make<DroskTile>(orchidra->petRef());
   tile->standAtCenter();
-  DialogManager::showDialog(tile);
+  expectToFit(tile);
 }
 
 TEST_F(LongTexts, FitIntoProfile) {
-  DialogManager::showDialog(make<PetWindow>(orchidra));
+  expectToFit(make<PetWindow>(orchidra));
 
   EXPECT_LT(game->find("nameBanner").width(), game->find("HeroPanel").width());
 }
 
 TEST_F(LongTexts, FitIntoPreviewAboveStats) {
-  DialogManager::showDialog(make<PetInfoWindow>(orchidra->petRef()));
-  game->comeToRest();
+  expectToFit(make<PetInfoWindow>(orchidra->petRef()));
 
   const Rect description = game->find("descTxt").bounds(nullptr);
   const Rect stats = game->find("attackTxt").bounds(nullptr);

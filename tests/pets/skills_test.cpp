@@ -56,7 +56,7 @@ class Skills : public testing::Test {
   }
 };
 
-// The server refers to buffs by these ids.
+// The server refers to buffs by these ids. In the file, they are called A to E.
 TEST_F(Skills, NumberBuffsInOrderOfFile) {
   std::string names;
   for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
