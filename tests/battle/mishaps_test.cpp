@@ -133,7 +133,8 @@ TEST_F(WholeBattle, VictoriesMatchServer) {
   game.audit();
 
   game.login("veteran");
-  startBattle(7, 2);  // earns fewer stars than the player already has
+  constexpr int node = 7, secondIsle = 2;
+  startBattle(node, secondIsle);  // earns fewer stars than the player already has
   play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
   game.audit();
 }

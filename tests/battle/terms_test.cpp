@@ -147,7 +147,7 @@ TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
   game.check();
 }
 
-// The server answers such a move only by repeating whose turn it is.
+// The server answers such a move by repeating whose turn it is.
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   start(duel({.newcomer = 10, .veteran = 10}));
   newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
