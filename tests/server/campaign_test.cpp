@@ -244,6 +244,17 @@ TEST_F(Campaign, BattleCostsEnergyAndStartsWithPlayersTurn) {
               ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
 }
 
+TEST_F(Campaign, BattleCalledOffByStaffCostsNoEnergy) {
+  logIn("newcomer");
+  const int energy = amount(CHARACTER_ENERGY);
+  ASSERT_EQ(enter(FIRST_NODE), 0);
+  ASSERT_LT(amount(CHARACTER_ENERGY), energy);
+
+  server->change([&] { callOffBattles(*server); });
+
+  EXPECT_EQ(amount(CHARACTER_ENERGY), energy);
+}
+
 TEST_F(Campaign, VictoryPaysOnce) {
   logIn("newcomer");
   const int goldBefore = amount(CHARACTER_GOLD), experienceBefore = amount(CHARACTER_EXP);
