@@ -188,7 +188,8 @@ TEST_F(Quests, CountEquippingAndUpgrading) {
 
 // A quest without a bundle id is about summoning pets.
 TEST_F(Quests, CountPurchasesOfRequiredBundleOrOfAnyWithPets) {
-  constexpr int BUY_PETS = 1, BUY_ENERGY = 2;
+  constexpr int PET_QUEST = 1, ENERGY_QUEST = 2;
+  constexpr int PET_CHEST = 2, ENERGY_BUNDLE = 13;
   startJobs(R"(<jobs>
       <job id="1" objective="spend" target="bundle" count="9"/>
       <job id="2" objective="spend" target="bundle" bundleID="13" count="9"/></jobs>)");
@@ -197,13 +198,12 @@ TEST_F(Quests, CountPurchasesOfRequiredBundleOrOfAnyWithPets) {
   const auto buy = [&](int bundle) {
     client->ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, bundle}, {ITEM_QTY, 1}});
   };
-  constexpr int ENERGY = 13, CHEST_WITH_PETS = 2;
 
-  buy(ENERGY);
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(BUY_PETS, 0), Pair(BUY_ENERGY, 1)));
+  buy(ENERGY_BUNDLE);
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(PET_QUEST, 0), Pair(ENERGY_QUEST, 1)));
 
-  buy(CHEST_WITH_PETS);
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(BUY_PETS, 1), Pair(BUY_ENERGY, 1)));
+  buy(PET_CHEST);
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(PET_QUEST, 1), Pair(ENERGY_QUEST, 1)));
 }
 
 // Two steps of the tutorial complete quests. In the first, the player raises a pet's level. In the
