@@ -1,6 +1,6 @@
 #pragma once
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <memory>
 
 #include "tools/Driver.h"
@@ -16,8 +16,9 @@ struct SharedGame : testing::Test {
   static void TearDownTestSuite() { game.reset(); }
 
   void TearDown() override {
-    game->check();
-    DialogManager::clearDialogs();
+    game->comeToRest();
+    EXPECT_THAT(game->flaws(), testing::IsEmpty());
+    DialogManager::clearDialogs();  // even after a failure, so that the next test can succeed
   }
 
   static inline std::unique_ptr<Driver> game;
