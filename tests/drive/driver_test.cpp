@@ -159,15 +159,16 @@ TEST_F(Commands, ServerFailsIfServerDisagrees) {
   EXPECT_ANY_THROW(run("server give nobody material 3 20"));
 }
 
+// The "{0}" should have been replaced with a level, so it counts as a flaw.
 TEST_F(Commands, ShotReportsFlawsUnlessAllowed) {
   Script script(*game);
   sample->text.setText("Level {0}");
 
-  script.run("shot spoilt");
+  script.run("shot first");
   script.run("allow Level {0}");
-  script.run("shot meant");
+  script.run("shot second");
 
-  EXPECT_THAT(script.flaws, ElementsAre(HasSubstr("spoilt: ")));
+  EXPECT_THAT(script.flaws, ElementsAre(HasSubstr("first: ")));
 }
 
 // The commands that begin with "as veteran". All tests share one game, which stays on the title
@@ -176,104 +177,129 @@ struct OtherPlayer : testing::Test {
   static void SetUpTestSuite() { game = std::make_unique<Driver>(); }
   static void TearDownTestSuite() { game.reset(); }
 
-  OtherPlayer() { tell("forget"); }
+  OtherPlayer() { run("forget"); }
 
-  static void tell(const std::string& command) { Script(*game).run("as veteran " + command); }
+  static void run(const std::string& command) { Script(*game).run("as veteran " + command); }
+
+  // Runs a command. Returns false if it fails.
+  static bool succeeds(const std::string& command) {
+    try {
+      run(command);
+      return true;
+    } catch (const std::runtime_error&) {
+      return false;
+    }
+  }
 
   // Returns the codes of a request, as commands contain them.
   static std::string codes(const DALCAction& request) {
     return std::to_string(request.dalc) + " " + std::to_string(request.code);
   }
-  static std::string codes(int battleAction) { return "battle " + std::to_string(battleAction); }
 
   static inline const std::string saveTeam = codes(PetDALC::SAVE_TEAM);
-  // Team 1 with the veteran's first pet
-  static inline const std::string validTeam = R"( {"tea0": 1, "tea2": [$veteran/cha12/0/pet3, 0]})";
+  // The request to save the veteran's first pet as team 1
+  static inline const std::string saveValidTeam =
+      saveTeam + R"( {"tea0": 1, "tea2": [$veteran/cha12/0/pet3, 0]})";
 
   static inline std::unique_ptr<Driver> game;
 };
 
 TEST_F(OtherPlayer, HearsEachAnswerOnce) {
-  tell("ask " + saveTeam + validTeam);
+  run("ask " + saveValidTeam);
 
-  EXPECT_ANY_THROW(tell("heard " + saveTeam + R"( {"tea0": 2})")) << "an answer for another team";
-  EXPECT_NO_THROW(tell("heard " + saveTeam));
-  EXPECT_ANY_THROW(tell("heard " + saveTeam));
+  EXPECT_FALSE(succeeds("heard " + saveTeam + R"( {"tea0": 2})")) << "an answer for another team";
+  EXPECT_TRUE(succeeds("heard " + saveTeam));
+  EXPECT_FALSE(succeeds("heard " + saveTeam));
 }
 
 TEST_F(OtherPlayer, UnheardFailsIfAnswerHasArrived) {
-  EXPECT_NO_THROW(tell("unheard " + saveTeam));
-  tell("ask " + saveTeam + validTeam);
-  EXPECT_ANY_THROW(tell("unheard " + saveTeam));
+  EXPECT_TRUE(succeeds("unheard " + saveTeam));
+  run("ask " + saveValidTeam);
+  EXPECT_FALSE(succeeds("unheard " + saveTeam));
 }
 
 // "$/tea0" is the team in the last answer, and null means that there is no error code.
 TEST_F(OtherPlayer, ComparesAnswerWithValuesOfLastOne) {
-  tell("ask " + saveTeam + validTeam);
-  EXPECT_NO_THROW(tell("heard " + saveTeam + R"( {"tea0": $/tea0, "act1": null})"));
+  run("ask " + saveValidTeam);
+  EXPECT_TRUE(succeeds("heard " + saveTeam + R"( {"tea0": $/tea0, "act1": null})"));
 }
 
-TEST_F(OtherPlayer, AskAndRefusedFailIfServerDecidesOtherwise) {
-  const std::string refuse = "refuse " + std::to_string(ErrorCode::INVALID_PET);
+TEST_F(OtherPlayer, AskFailsIfServerRejectsRequest) {
+  refuseNext(game->server(), PetDALC::SAVE_TEAM, ErrorCode::INVALID_PET);
+  EXPECT_FALSE(succeeds("ask " + saveValidTeam));
+}
+
+TEST_F(OtherPlayer, RefusedFailsUnlessServerRejectsRequest) {
   const std::string refused = "refused " + std::to_string(ErrorCode::INVALID_PET) + " ";
+  EXPECT_FALSE(succeeds(refused + saveValidTeam));
 
-  game->server().control(refuse);
-  EXPECT_ANY_THROW(tell("ask " + saveTeam + validTeam));
-  EXPECT_ANY_THROW(tell(refused + saveTeam + validTeam));
+  refuseNext(game->server(), PetDALC::SAVE_TEAM, ErrorCode::INVALID_PET);
+  EXPECT_TRUE(succeeds(refused + saveValidTeam));
+}
 
-  game->server().control(refuse);
-  tell("ask " + codes(CharacterDALC::SEND_ERROR_REPORT));  // never refused
-  EXPECT_NO_THROW(tell(refused + saveTeam + validTeam));
+// The game can report an error at any moment, which must not use up a planned rejection.
+TEST_F(OtherPlayer, ErrorReportsAreNeverRejected) {
+  refuseNext(game->server(), ErrorCode::INVALID_PET);  // whatever the next request is
+  EXPECT_TRUE(succeeds("ask " + codes(CharacterDALC::SEND_ERROR_REPORT)));
+  EXPECT_FALSE(succeeds("ask " + saveValidTeam));
 }
 
 TEST_F(OtherPlayer, MalformedCodeIsNamedInError) {
-  EXPECT_THAT([&] { tell("ask chat 2"); }, ThrowsMessage<std::runtime_error>(HasSubstr("chat is")));
-  EXPECT_THAT([&] { tell("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is not")));
+  EXPECT_THAT([&] { run("ask chat 2"); }, ThrowsMessage<std::runtime_error>(HasSubstr("chat is")));
+  EXPECT_THAT([&] { run("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is not")));
 }
 
-TEST_F(OtherPlayer, FightsUntilBattleIsOver) {
-  const std::string complete = codes(BattleAction::COMPLETE);
-  game->server().control("fight veteran 1 0 3");
-  EXPECT_NO_THROW(tell("unheard " + complete));
+TEST_F(OtherPlayer, HearsEndOfBattleAfterConceding) {
+  const std::string endOfBattle = "battle " + std::to_string(BattleAction::COMPLETE);
+  const std::string concede = "battle " + std::to_string(BattleAction::CONCEDE);
+  game->server().control("fight veteran 1 0 3");  // starts the battle at node 3 of the first isle
+  EXPECT_TRUE(succeeds("unheard " + endOfBattle));
 
-  tell("ask " + codes(BattleAction::CONCEDE));
+  run("ask " + concede);
 
-  EXPECT_NO_THROW(tell("heard " + complete));
+  EXPECT_TRUE(succeeds("heard " + endOfBattle));
 }
 
 TEST_F(OtherPlayer, LeavesServer) {
-  tell("leave");
+  run("leave");
   EXPECT_FALSE(game->account("veteran").session);
 }
 
-// The lag drops while the first message is still travelling. The second message and the end of the
-// connection must not overtake it.
-TEST(Line, KeepsOrderWhenLagDrops) {
-  Driver game;
-  game.login("veteran");
-  std::vector<std::string> arrived;
-  const auto listener = make<Object>();
-  ServerPlugin::engine().on(event::pluginMessage, listener.get(), [&](PluginMessageEvent& event) {
-    arrived.push_back(event.parameters.getString(CHAT_MESSAGE));
-  });
-  ServerPlugin::engine().on(event::connectionClosed, listener.get(),
-                            [&] { arrived.push_back("closed"); });
-  const auto send = [&](const char* text) {
+// Notes the chat messages that the game receives, and the end of its connection.
+struct SlowConnection : testing::Test {
+  SlowConnection() {
+    game.login("veteran");
+    ServerConnection& connection = ServerPlugin::engine();
+    connection.on(event::pluginMessage, listener.get(), [this](PluginMessageEvent& event) {
+      arrived.push_back(event.parameters.getString(CHAT_MESSAGE));
+    });
+    connection.on(event::connectionClosed, listener.get(),
+                  [this] { arrived.push_back("connection closed"); });
+  }
+
+  // Sends a chat message to the game, which arrives after `lag` milliseconds.
+  void send(const char* text, double lag) {
+    game.line().lag = lag;
     pushToAll(game.server(), ChatDALC::GLOBAL_MESSAGE,
               {{CHARACTER_ID, 5}, {CHARACTER_NAME, "Ann"}, {CHAT_MESSAGE, text}});
-    game.wait(100);  // the message begins to travel
-  };
+    game.wait(50);  // the message leaves the server
+  }
 
-  game.line().lag = 500;
-  send("first");
-  game.line().lag = 100;
-  send("second");
+  Driver game;
+  const Ref<Object> listener = make<Object>();
+  std::vector<std::string> arrived;
+};
+
+TEST_F(SlowConnection, KeepsOrderWhenLagDrops) {
+  send("slow", 1000);
+  send("fast", 100);
   game.server().control("drop");
 
-  game.wait(200);
-  EXPECT_THAT(arrived, IsEmpty()) << "400 ms after the first message";
-  game.wait(200);
-  EXPECT_THAT(arrived, ElementsAre("first", "second", "closed"));
+  game.wait(500);
+  EXPECT_THAT(arrived, IsEmpty()) << "nothing may overtake the slow message";
+
+  game.wait(1000);
+  EXPECT_THAT(arrived, ElementsAre("slow", "fast", "connection closed"));
 }
 
 TEST(Driver, UnfinishedDownloadIsNotReportedInNextGame) {
