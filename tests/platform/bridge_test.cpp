@@ -48,7 +48,8 @@ TEST_F(Bridge, ProductIdsAreJoinedByColons) {
                                          json{"payment", {"itemDetails", ""}}));
 }
 
-// The device's settings need to know the types of all values.
+// The device needs to know the types of all values. A list begins with the type of its elements,
+// and a dictionary also contains the names and types of its fields.
 TEST_F(Bridge, SettingsAreSavedWithTheirTypes) {
   constexpr int LOCATION = 1;
   constexpr int TEXT = DroskansNative::TYPE_STRING, NUMBER = DroskansNative::TYPE_NUMBER;
@@ -96,6 +97,7 @@ TEST_F(Bridge, IdOfDeviceIsEmptyIfItIsNotText) {
   EXPECT_EQ(bridge().getUID(), "");
 }
 
+// Phones send notifications as fields that are separated by colons. A second "=" ends the value.
 TEST_F(Bridge, NotificationIsSplitIntoAlertAndValues) {
   std::string alert;
   std::map<std::string, std::string> values;

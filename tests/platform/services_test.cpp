@@ -54,10 +54,10 @@ std::string inUtf16(const std::string& ascii) {
 }  // namespace
 
 TEST(VersionCheck, BrokenFileIsNotNewVersion) {
-  for (const auto& [platform, path, content] :
-       {VersionFile{ANDROID, "/Version.xml", ""},
-        VersionFile{ANDROID, "/Version.xml", "<html><body>Come back later"},
-        VersionFile{WEB, "/swf_version.txt", "\n"}}) {
+  const VersionFile brokenFiles[] = {{ANDROID, "/Version.xml", ""},
+                                     {ANDROID, "/Version.xml", "<html><body>Come back later"},
+                                     {WEB, "/swf_version.txt", "\n"}};
+  for (const auto& [platform, path, content] : brokenFiles) {
     Playing app(platform);
     app.game.server().content().put(path, content);
 
@@ -71,9 +71,9 @@ TEST(VersionCheck, AcceptsFilesSavedByWindowsEditors) {
   const std::string version = AppInfo::getVersion();
   const std::string list = "<a><version id=' " + version + "\n' platforms='android'/></a>";
   const std::string byteOrderMark = "\xEF\xBB\xBF";
-  for (const auto& [platform, path, content] :
-       {VersionFile{ANDROID, "/Version.xml", inUtf16(list)},
-        VersionFile{WEB, "/swf_version.txt", byteOrderMark + version + "\r\n"}}) {
+  const VersionFile files[] = {{ANDROID, "/Version.xml", inUtf16(list)},
+                               {WEB, "/swf_version.txt", byteOrderMark + version + "\r\n"}};
+  for (const auto& [platform, path, content] : files) {
     Playing app(platform);
     app.game.server().content().put(path, content);
 
@@ -212,8 +212,8 @@ TEST(SocialLogIn, CanBeRepeatedAfterInvalidToken) {
   EXPECT_EQ(title.player().name(), "Rowan");
 }
 
-// Desktops log in on a web page. When it has succeeded, that page leads to a certain address. Here
-// it leads to another address that only contains that one.
+// Desktops log in on a web page, which then leads to an address of the game. Here it leads to a
+// page of somebody else, whose address only contains that of the game.
 TEST(SocialLogIn, PageThatOnlyMentionsSuccessDoesNotLogIn) {
   TitleScreen title(STEAM, "social:garbage");
   title.game.click("facebookBtn");
@@ -225,14 +225,15 @@ TEST(SocialLogIn, PageThatOnlyMentionsSuccessDoesNotLogIn) {
   title.expectLogInWorks();
 }
 
+// The player finishes logging in only after the game has stopped waiting.
 TEST(SocialLogIn, SlowOneSucceedsOnNextTry) {
   Playing app(ANDROID, "social:silent");
   app.game.click("facebookBtn");
-  app.game.skip(180'000);
+  app.game.skip(180'000);  // the game waits three minutes
   app.game.click("\"Close\"");
-  app.setService("social", "ok");
 
-  Device::current().sharing->authenticate("");  // the player finishes logging in only now
+  app.setService("social", "ok");
+  Device::current().sharing->authenticate("");
   app.game.wait(1000);
   app.game.click("facebookBtn");
 
@@ -248,7 +249,7 @@ TEST(GamesService, MissingServiceLeavesTitleScreenUsable) {
 }
 
 TEST(GamesService, SilentServiceLeavesTitleScreenUsable) {
-  TitleScreen title(ANDROID, "games:fail");
+  TitleScreen title(ANDROID, "games:fail");  // the player isn't signed in at first
   title.game.until("playBtn");
   title.game.wait(2000);
   title.setService("games", "silent");
@@ -268,7 +269,8 @@ TEST(Services, OfferWallPaysLoggedInPlayer) {
 
   app.game.login("veteran");
 
-  EXPECT_THAT(app.heard("supersonic"), ElementsAre(EndsWith(R"("rowan"])")));
+  const std::string idAtGamesService = "\"rowan\"";
+  EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr(idAtGamesService)));
 }
 
 // On a web page, the game first asks the social network for a token that identifies the player.
@@ -288,7 +290,7 @@ TEST(Services, MissingBusinessTokenShowsError) {
 }
 
 // The page needs two minutes to say who plays, but the game waits only 20 seconds.
-TEST(Services, LatePlayerOfPageCanStillLogIn) {
+TEST(Services, LateAnswerOfPageStillAllowsLogIn) {
   Playing app(STANDALONE, "social:slow");
   app.game.wait(20'000);
   app.game.expect("descTxt", "try again");
@@ -326,7 +328,7 @@ TEST_F(MuteService, UnansweredEventsDoNotDelayDownloads) {
   Playing app(FACEBOOK);
   app.game.login("veteran");
   AppInfo::readSettings("<settings><analyticsUrl>" + address + "</analyticsUrl></settings>");
-  constexpr int REQUESTS = 8;
+  constexpr int REQUESTS = 8;  // more than the downloads that may run at the same time
   for (int i = 0; i < REQUESTS; ++i) {
     GameAnalytics::instance().trackEvent(DESIGN, "again");
     Loop::step(GameAnalytics::SEND_SECONDS_DELAY * 1000);
@@ -335,12 +337,8 @@ TEST_F(MuteService, UnansweredEventsDoNotDelayDownloads) {
   bool downloaded = false;
   const auto download = WebRequest::get(AppInfo::getServerListURL(), nullptr,
                                         [&](const WebReply& reply) { downloaded = reply.ok(); });
-  const auto isDownloaded = [&] {
-    Loop::step(0);
-    return downloaded;
-  };
 
-  EXPECT_TRUE(until(isDownloaded));
+  EXPECT_TRUE(until([&] { return downloaded; }));
   download->cancel();
 }
 
@@ -349,8 +347,8 @@ TEST_F(MuteService, UnansweredBusinessTokenShowsError) {
   AppInfo::readSettings("<settings><fbGraphUrl>" + address + "/</fbGraphUrl></settings>");
 
   app.game.restart(app.launch);
-  Loop::step(0);
-  Loop::step(30'000);
+  Loop::step(0);       // sends the request
+  Loop::step(30'000);  // the request times out
 
   app.game.expect("descTxt", "try again");
   app.game.gone("LoadingWindow");
@@ -437,22 +435,34 @@ TEST_F(Reminders, AreNotScheduledAfterShortVisit) {
   EXPECT_THAT(scheduled(), IsEmpty());
 }
 
-// The server gives away the next bag at midnight in UTC. In Los Angeles, it is then still
-// afternoon.
+namespace {
+
+// The player's time zone, until the end of a test.
+struct TimeZone {
+  explicit TimeZone(const char* name) { change(name); }
+  ~TimeZone() { change("UTC"); }
+
+  static void change(const char* name) {
+    setenv("TZ", name, 1);
+    tzset();
+  }
+};
+
+}  // namespace
+
+// The server gives away the next bag at midnight in UTC, when it is still afternoon in Los Angeles.
 TEST_F(Reminders, AnnounceFreeBagForMidnightUtc) {
-  setenv("TZ", "America/Los_Angeles", 1);
-  tzset();
+  const TimeZone losAngeles("America/Los_Angeles");
   app->play("server clock 2027-03-02 02:00:00");
   app->game.restart(app->launch);
   app->game.login("veteran");
 
-  visitWithEnergy(59);
+  visitWithEnergy(50);
 
+  const Reminder bag = scheduled().at(4);
+  EXPECT_EQ(bag.title, "Recruitment ready");
   constexpr int TWENTY_TWO_HOURS = 22 * 3600, SECONDS_OF_VISIT = 60;
-  EXPECT_NEAR(scheduled().at(4).seconds, TWENTY_TWO_HOURS, SECONDS_OF_VISIT);
-
-  setenv("TZ", "UTC", 1);
-  tzset();
+  EXPECT_NEAR(bag.seconds, TWENTY_TWO_HOURS, SECONDS_OF_VISIT);
 }
 
 namespace {
@@ -472,13 +482,20 @@ struct Achiever : Playing {
     game.login("veteran");
   }
 
-  // Gives the player these ranks. Returns what the game then submits to the games service.
-  std::vector<std::string> submit(int rankOfFive, int rankOfOne) {
+  // Gives the player these ranks. Returns what the game then submits to the games service: the
+  // names of the achievements, and their progress.
+  std::vector<std::pair<std::string, double>> submit(int rankOfFive, int rankOfOne) {
     player().achievements()->getAchievement(1)->setRank(rankOfFive);
     player().achievements()->getAchievement(2)->setRank(rankOfOne);
     GameCenter::loadAchievements();
     game.wait(500);
-    return heard("submitAchievement");
+
+    std::vector<std::pair<std::string, double>> submitted;
+    for (const std::string& call : heard("submitAchievement")) {
+      const Json arguments = Json::parse(call.substr(call.find('[')));
+      submitted.emplace_back(arguments.at(1), arguments.at(2));
+    }
+    return submitted;
   }
 };
 
@@ -488,9 +505,8 @@ struct Achiever : Playing {
 TEST(GamesService, AndroidReceivesOnlyNewRanks) {
   Achiever player(ANDROID);
 
-  EXPECT_THAT(player.submit(1, 0), ElementsAre(EndsWith(R"("five",1.0])")));
-  EXPECT_THAT(player.submit(3, 1),
-              ElementsAre(EndsWith(R"("five",2.0])"), EndsWith(R"("one",0.0])")));
+  EXPECT_THAT(player.submit(1, 0), ElementsAre(Pair("five", 1)));
+  EXPECT_THAT(player.submit(3, 1), ElementsAre(Pair("five", 3 - 1), Pair("one", 0)));
   EXPECT_THAT(player.submit(2, 0), IsEmpty()) << "the service already knows three ranks";
 }
 
@@ -504,7 +520,7 @@ TEST(GamesService, ReceivesNothingIfItsOwnCountIsUnreadable) {
 TEST(GamesService, IosReceivesPercentage) {
   Achiever player(IOS);
 
-  EXPECT_THAT(player.submit(3, 0), ElementsAre(EndsWith(R"("five",60.0])")));
+  EXPECT_THAT(player.submit(3, 0), ElementsAre(Pair("five", 100 * 3 / 5)));
 }
 
 TEST(Attribution, MilestoneIsReportedOncePerInstallation) {
