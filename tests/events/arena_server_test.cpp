@@ -54,7 +54,7 @@ struct ArenaDefeat : ArenaServer {
   ArenaDefeat() {
     setStanding(ARENA, EVENT_POINTS, 500);
     setStanding(ARENA, EVENT_STREAK, 1);
-    strongest = enter(ARENA, WEAK).back();
+    opponents = enter(ARENA, WEAK);
   }
   void expectDefeat() {
     EXPECT_EQ(standing(ARENA, EVENT_LOSSES), 1);
@@ -63,7 +63,7 @@ struct ArenaDefeat : ArenaServer {
     EXPECT_EQ(errorForTeam(WEAK), ErrorCode::SERVICE_COOLDOWN) << "the team has to rest";
   }
 
-  int strongest;  // the id of the last opponent
+  std::vector<int> opponents;  // their ids
 };
 
 TEST_F(ArenaDefeat, FollowsConceding) {
@@ -79,11 +79,12 @@ TEST_F(ArenaDefeat, FollowsLostConnection) {
 }
 
 TEST_F(ArenaDefeat, FollowsLostBattle) {
+  constexpr int chosen = 2;
   server->change([&] {
-    for (Json& pet : server->accounts.withId(strongest)->state().at(CHARACTER_PETS))
+    for (Json& pet : server->accounts.withId(opponents[chosen])->state().at(CHARACTER_PETS))
       pet[PET_LEVEL] = 30;  // too strong for the player
   });
-  startBattle(ARENA, 2);
+  startBattle(ARENA, chosen);
   ASSERT_FALSE(client->playOut());
   expectDefeat();
 }
@@ -152,7 +153,8 @@ TEST_F(ArenaServer, GuildArenaOffersNoGuildmates) {
 TEST_F(ArenaServer, VictoryBringsPowerOfBothTeamsTimesMultiplier) {
   setStanding(ARENA, EVENT_STREAK, 1);
   enter(ARENA, STRONG);
-  const int ownPower = lineupOf(*server, me(), PetTeam::TYPE_ARENA, 4).power;
+  constexpr int teamSize = 4;
+  const int ownPower = lineupOf(*server, me(), PetTeam::TYPE_ARENA, teamSize).power;
   const ServerObject opponent =
       ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_OPPONENTS).front();
 
@@ -163,10 +165,12 @@ TEST_F(ArenaServer, VictoryBringsPowerOfBothTeamsTimesMultiplier) {
   EXPECT_EQ(standing(ARENA, EVENT_POINTS), std::lround(power * 1.1));
 }
 
+// The player has no points yet, so all of them come from this victory.
 TEST_F(ArenaServer, VictoryInGuildArenaCountsForGuild) {
   const auto guildPoints = [&] { return EventBoard(run(GUILD_ARENA)).pointsOf(guildIdOf(me())); };
   const int before = guildPoints();
   enter(GUILD_ARENA, STRONG);
+
   startBattle(GUILD_ARENA);
   ASSERT_TRUE(client->playOut());
 
@@ -256,7 +260,7 @@ TEST_F(RestingTeam, CannotReplaceTeamAfterOffer) {
 }
 
 // Otherwise, players could choose weak pets to be offered weak opponents.
-TEST_F(ArenaServer, OffersNewOpponentsAfterChangeOfTeam) {
+TEST_F(ArenaServer, ChangeOfTeamRequiresNewOffer) {
   enter(ARENA, WEAK);
   client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}});
   EXPECT_EQ(errorForBattle(ARENA), ErrorCode::NO_OPPONENT_FOUND);
@@ -299,8 +303,8 @@ TEST_F(ArenaServer, GuildArenaIsClosedToPlayersWhoHaveLeftTheirGuild) {
 
 TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
   const auto pointsFor = [&](int guild) {
-    const Json standing = run(GUILD_ARENA).standingOf(me());
-    return sharesOf(standing)[guild];
+    const Json results = run(GUILD_ARENA).standingOf(me());
+    return sharesOf(results)[guild];
   };
   enter(GUILD_ARENA, STRONG);
   startBattle(GUILD_ARENA);
@@ -317,8 +321,8 @@ TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
   EXPECT_EQ(pointsFor(MOSSY_PAWS), second);
 }
 
-// The guild wins by far. The staff account joins it shortly before the end, but has scored for
-// another guild.
+// The veteran's guild, the Skywardens, wins by far. The staff account joins it shortly before the
+// end, but has scored for another guild.
 TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
   setStanding(GUILD_ARENA, EVENT_POINTS, 9'000'000);
   playAs("staff");
@@ -329,9 +333,11 @@ TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
   skipEightDays();
   letServerPay();
 
-  EXPECT_THAT(mail().at(0).getString(MESSAGE_TEXT), Not(HasSubstr("your guild finished")));
+  const auto result = [this] { return mail().at(0).getString(MESSAGE_TEXT); };
+  EXPECT_THAT(result(), HasSubstr("1,000 points"));
+  EXPECT_THAT(result(), Not(HasSubstr("your guild finished")));
   playAs("veteran");
-  EXPECT_THAT(mail().at(0).getString(MESSAGE_TEXT), HasSubstr("your guild finished #1."));
+  EXPECT_THAT(result(), HasSubstr("your guild finished #1."));
 }
 
 }  // namespace

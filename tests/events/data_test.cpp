@@ -175,7 +175,8 @@ TEST_F(LocalEvents, HaveNewIdForEachRun) {
   }
 }
 
-// The id of a run depends on the day on which it starts, and both events start on the same day.
+// The id of a run depends on the day on which it starts, and both events start on the same day. An
+// id in the schedule is ignored, because it would be the same for all runs.
 TEST_F(LocalEvents, HaveUniqueIdsIfTheyRepeat) {
   server.put("EventInfoBook.xml", R"(<x>
       <event id="8" repeat="7"

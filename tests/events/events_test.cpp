@@ -120,6 +120,8 @@ TEST_F(ThreeRewards, HaveNextGoalUntilLastIsReached) {
 
 // The arena's rewards are for 100 and 200 points. The second consists of 9 gold.
 struct ArenaVictory : testing::Test {
+  static constexpr int POINTS_BEFORE = 90, STREAK_BEFORE = 2;
+
   ArenaVictory() {
     load<CurrencyBook>("CurrencyBook.xml",
                        "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
@@ -130,11 +132,11 @@ struct ArenaVictory : testing::Test {
         </points></rewards></event>)");
   }
 
-  // Returns the data for a victory that brings a player from 90 to this number of points.
+  // Returns the data for a victory that brings a player to this number of points.
   ArenaVictoryData winUpTo(int points) const {
     const auto before = std::make_shared<ArenaPlayerInfo>();
-    before->points = 90;
-    before->streak = 2;
+    before->points = POINTS_BEFORE;
+    before->streak = STREAK_BEFORE;
 
     ArenaVictoryData victory(before, arena);
     victory.updateNextValuesFromEsObject(ServerObject()
@@ -150,14 +152,15 @@ struct ArenaVictory : testing::Test {
 TEST_F(ArenaVictory, HasStandingFromBeforeAndAfter) {
   const ArenaVictoryData victory = winUpTo(150);
 
-  EXPECT_EQ(victory.getCurrentPoints(), 90);
+  EXPECT_EQ(victory.getCurrentPoints(), POINTS_BEFORE);
   EXPECT_EQ(victory.getNewPoints(), 150);
-  EXPECT_EQ(victory.getCurrentWinStreak(), 2);
-  EXPECT_EQ(victory.getNewWinStreak(), 2 + 1);
+  EXPECT_EQ(victory.getCurrentWinStreak(), STREAK_BEFORE);
+  EXPECT_EQ(victory.getNewWinStreak(), STREAK_BEFORE + 1);
   EXPECT_EQ(victory.getCurrentNextPoints(), 100) << "the next reward at 90 points";
   EXPECT_EQ(victory.getNewNextPoints(), 200) << "the next reward at 150 points";
 }
 
+// The last reward consists of 9 gold, and is for 200 points.
 TEST_F(ArenaVictory, HasNextRewardUntilLastIsReached) {
   const ArenaVictoryData beforeLast = winUpTo(150);
   ASSERT_TRUE(beforeLast.getNewEventRewardRef());
@@ -217,7 +220,7 @@ struct BattlefieldUnits : testing::Test {
   }
 };
 
-TEST_F(BattlefieldUnits, AreTroopsAndTitansButNotHeroes) {
+TEST_F(BattlefieldUnits, IncludeTroopsButNotHeroes) {
   load<BattlefieldUnitBook>("BattlefieldUnitBook.xml", R"(<x><units>
       <unit id="1" type="troop"/>
       <unit id="2" type="hero"/>
@@ -277,8 +280,10 @@ TEST(Battlefield, KeepsPlacesOfUnknownAreas) {
 }
 
 TEST(Battlefield, SellsOnlyListedBags) {
+  const std::string troops = std::to_string(BattlefieldBundleRef::TROOP);
+  const std::string bag = "<bag id='" + troops + "' battlefieldTokenCost='20'/>";
   load<BattlefieldEventBook>("BattlefieldEventBook.xml",
-                             "<x><bags><bag id='2' battlefieldTokenCost='20'/></bags></x>");
+                             ("<x><bags>" + bag + "</bags></x>").c_str());
 
   const auto priceOf = BattlefieldEventBook::lookupBattlefieldBundleCost;
   ASSERT_TRUE(priceOf(BattlefieldBundleRef::TROOP));

@@ -40,9 +40,11 @@ TEST_F(EventRuns, OfDungeonsDependOnWeekday) {
       <event id="3" dayOfWeek="SATURDAY"/>
       <event id="4" dayOfWeek="funday"/>
     </type></events></x>)");
+
+  tellServer("clock 2026-12-26 12:00:00");  // a Saturday
   EXPECT_EQ(run(DUNGEON).id(), 3);
 
-  tellServer("clock 2026-12-27 12:00:00");
+  tellServer("clock 2026-12-27 12:00:00");  // a Sunday
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
 }
 
@@ -52,7 +54,7 @@ TEST_F(EventRuns, DoNotStartWithInvalidEndOrFee) {
   schedule({.end = "soon"});
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), closed);
 
-  schedule({.fee = "<entry type='curency' id='1' qty='50'/>"});
+  schedule({.fee = "<entry type='nonsense' id='1' qty='50'/>"});
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), closed);
 
   schedule({.fee = "<entry type='currency' id='1' qty='50'/>"});
@@ -106,6 +108,11 @@ struct EndOfGauntlet : EventServer {
     const ServerObject offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
     offeredPoints = offer.getInteger(PVP_PLAYER_WIN_POINTS);
   }
+  // The server pays the rewards ten minutes after the end.
+  void skipToPayment() {
+    tellServer("clock +" + std::to_string(11 * 60));
+    letServerPay();
+  }
 
   int offeredPoints;
 };
@@ -123,11 +130,10 @@ TEST_F(EndOfGauntlet, FightOfferedBeforeEndCountsForOldRun) {
   EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 0);
 }
 
-// The rewards are paid ten minutes after the end, but the player is still in a battle then.
+// The player is still in a battle when the other players receive their rewards.
 TEST_F(EndOfGauntlet, RewardWaitsForLongBattle) {
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
-  tellServer("clock +700");
-  letServerPay();
+  skipToPayment();
   EXPECT_THAT(mail(), IsEmpty());
 
   ASSERT_TRUE(client->playOut());
@@ -139,10 +145,9 @@ TEST_F(EndOfGauntlet, RewardWaitsForLongBattle) {
 
 // A clock that was ahead may be corrected after the rewards were paid.
 TEST_F(EndOfGauntlet, CannotBeEnteredAgainAfterClockIsSetBack) {
-  tellServer("clock +700");
-  letServerPay();
+  skipToPayment();
 
-  tellServer("clock 2026-12-27 23:59:50");
+  tellServer("clock 2026-12-27 23:59:50");  // ten seconds before the end
 
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), ErrorCode::NO_CURRENT_PVP_EVENT);
 }

@@ -95,14 +95,16 @@ struct DungeonSchedule : testing::Test {
   }
 };
 
-// Dungeons close ten seconds before midnight.
+// Today is Wednesday, May 1. Dungeons close ten seconds before midnight.
 TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
-  const Record<EventInfoRef> monday = EventInfoBook::lookup(DUNGEON, 2);
+  constexpr int MONDAY = 2, WEDNESDAY = 4;
+
+  const Record<EventInfoRef> monday = EventInfoBook::lookup(DUNGEON, MONDAY);
   EXPECT_EQ(monday->startDate(), Util::parseDate("2024-05-06T00:00:00Z"));
   EXPECT_EQ(monday->endDate(), Util::parseDate("2024-05-06T23:59:50Z"));
 
-  const Record<EventInfoRef> wednesday = EventInfoBook::lookup(DUNGEON, 4);
-  EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z")) << "today";
+  const Record<EventInfoRef> wednesday = EventInfoBook::lookup(DUNGEON, WEDNESDAY);
+  EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z"));
 }
 
 TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
@@ -136,7 +138,7 @@ TEST(Schedule, ReadsDetailsOfEvent) {
 }
 
 // Loads a schedule that contains only this arena.
-Record<EventInfoRef> arenaWith(const std::string& attributes, const std::string& content) {
+Record<EventInfoRef> arenaWith(const std::string& content, const std::string& attributes = "") {
   const std::string dates = "startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z' ";
   const std::string arena = "<event id='1' " + dates + attributes + ">" + content + "</event>";
   load<EventInfoBook>("EventInfoBook.xml",
@@ -150,7 +152,7 @@ TEST(Schedule, HasUsualTeamSizeAndNoFeeByDefault) {
   load<VariableBook>("VariableBook.xml",
                      "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
 
-  const Record<EventInfoRef> arena = arenaWith("", BANNER);
+  const Record<EventInfoRef> arena = arenaWith(BANNER);
 
   EXPECT_EQ(arena->teamSize(), 4);
   EXPECT_FALSE(arena->entryFee());
@@ -158,14 +160,14 @@ TEST(Schedule, HasUsualTeamSizeAndNoFeeByDefault) {
 
 // Drawings and other pictures are in different folders.
 TEST(Schedule, CanHaveDrawingsAsBanners) {
-  const Record<EventInfoRef> arena = arenaWith("", "<banner><image src='b.svg'/></banner>");
+  const Record<EventInfoRef> arena = arenaWith("<banner><image src='b.svg'/></banner>");
   EXPECT_EQ(arena->banner().getBannerURL(), "zembo_assets/swfs/events/banners/b.svg");
 }
 
 TEST(Schedule, FindsNoEventForUnknownId) {
   load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7'/></events></x>");
-  EXPECT_TRUE(EventInfoBook::lookupEvent(arenaWith("eventID='7'", BANNER)));
-  EXPECT_FALSE(EventInfoBook::lookupEvent(arenaWith("eventID='8'", BANNER)));
+  EXPECT_TRUE(EventInfoBook::lookupEvent(arenaWith(BANNER, "eventID='7'")));
+  EXPECT_FALSE(EventInfoBook::lookupEvent(arenaWith(BANNER, "eventID='8'")));
 }
 
 TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
@@ -185,13 +187,13 @@ TEST(Schedule, SkipsInvalidEventsWithWarning) {
   const std::string unknownItem = "<entry type='currency' id='77' qty='1'/>";
   Project::WARNINGS.clear();
 
-  EXPECT_TRUE(arenaWith("", BANNER));
+  EXPECT_TRUE(arenaWith(BANNER));
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
 
-  EXPECT_FALSE(arenaWith("", "")) << "it has no banner";
+  EXPECT_FALSE(arenaWith("")) << "it has no banner";
   EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no banner"));
 
-  EXPECT_FALSE(arenaWith("", BANNER + unknownItem)) << "its fee is unknown";
+  EXPECT_FALSE(arenaWith(BANNER + unknownItem)) << "its fee is unknown";
   EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid entry fee"));
 
   loadSchedule("<type id='arena'><event id='1' startDate='soon'/></type>");

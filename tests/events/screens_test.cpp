@@ -37,6 +37,8 @@ struct EventsAtMidnight : EventGame, testing::WithParamInterface<const char*> {
 
 INSTANTIATE_TEST_SUITE_P(FarEastAndWest, EventsAtMidnight, testing::Values("<+14>-14", "<-11>11"));
 
+// The gauntlet's card shows the player's points and those for the next reward. The first reward is
+// for 50 points.
 TEST_P(EventsAtMidnight, PageSwitchesToNextEvents) {
   tellServer("score veteran 1 320");  // points in the gauntlet
   restartAt(MINUTE_BEFORE_MIDNIGHT);
@@ -68,10 +70,10 @@ TEST_P(EventsAtMidnight, GauntletWindowSwitchesToNextRun) {
   game.expect(ownPoints, "320");
 }
 
-// The player's only attempt of the evening belongs to Sunday's dungeon, so all three are left for
-// Monday's.
+// The battle began on Sunday, so it doesn't count as one of the three attempts on Monday.
 TEST_P(EventsAtMidnight, DungeonBattleCanOutlastDay) {
-  tellServer("set veteran cha39 2");  // doubles the speed of battles
+  constexpr int twice = 2;
+  game.account("veteran").state()[CHARACTER_BATTLE_SPEED] = twice;
   restartAt(MINUTE_BEFORE_MIDNIGHT);
   openPage();
   game.click(card(SUNDAY) + "/enterBtn");  // without scrolling, which may take until midnight
@@ -165,6 +167,7 @@ TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
   game.expect(card(GAUNTLET));
 }
 
+// The local server doesn't list events before they start, so the test answers instead.
 TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
   scheduleGauntlet({.startsIn = 40 * SECOND});
   game.login("veteran");
@@ -289,7 +292,7 @@ TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
   const Point button = game.aim("playBtn");
   game.click(button);
   game.click(button);
-  game.click("fleeBtn");
+  game.click("fleeBtn");  // costs the ticket
   game.click("\"Yes\"");
   game.untilGone("PvPPlayerWindow");
 
@@ -322,7 +325,7 @@ TEST_F(GauntletWithoutAnswer, AdoptsFeeAndTicketsFromRejection) {
 
   push(EventDALC::EVENT_ENTER, {{ACTION_ERROR, ErrorCode::NOT_ENOUGH_TICKETS},
                                 {CHARACTER_TICKETS, 0},
-                                {CHARACTER_TICKET_MILLISECONDS, -MINUTE},
+                                {CHARACTER_TICKET_MILLISECONDS, -MINUTE},  // until the next one
                                 {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
                                 {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
                                 {ITEM_QTY, 50}});
@@ -330,7 +333,7 @@ TEST_F(GauntletWithoutAnswer, AdoptsFeeAndTicketsFromRejection) {
 
   EXPECT_EQ(player().gold(), gold - 50);
   game.expect("PvPWindowContent", "TICKETS: 0/5");
-  game.click("playBtn");
+  game.click("playBtn");  // now the game knows that there is no ticket, and doesn't ask the server
   dismiss("out of tickets");
 }
 
@@ -396,6 +399,7 @@ TEST_F(EventStrip, CanBeScrolledWhileCardsSlide) {
   game.drag(Point{700, 200}, Point{200, 200});
   game.wait(1500);
 
+  EXPECT_GT(hiddenCards(), 0);
   expectCardsSideBySide();
 }
 

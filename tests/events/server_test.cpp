@@ -36,7 +36,8 @@ TEST_F(EventServer, RanksResidentsFromTheStart) {
   }
 }
 
-// The residents in the veteran's guild have already scored.
+// Players share the points and the rank of their guild only after they have scored for it. So far,
+// only the residents in the veteran's guild have.
 TEST_F(EventServer, PointsOfGuildmatesDoNotRankPlayer) {
   const Json arena = {{EVENT_TYPE, GUILD_ARENA}, {EVENT_ID, run(GUILD_ARENA).id()}};
   const ServerObject own = client->ask(EventDALC::EVENT_STATS, arena);
@@ -47,17 +48,20 @@ TEST_F(EventServer, PointsOfGuildmatesDoNotRankPlayer) {
   EXPECT_GT(guild.getInteger(EVENT_RANK), 0);
 }
 
-// The veteran has met an opponent in the gauntlet, and has 100 points to lose.
+// The veteran has met an opponent in the gauntlet, and has points to lose.
 struct GauntletFight : EventServer {
+  static constexpr int POINTS_BEFORE = 100;
+
   GauntletFight() {
-    setStanding(GAUNTLET, EVENT_POINTS, 100);
+    setStanding(GAUNTLET, EVENT_POINTS, POINTS_BEFORE);
     offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
   }
   void startBattle() { ask(EventDALC::EVENT_BATTLE, GAUNTLET); }
   void expectOneDefeat() {
     EXPECT_EQ(owned(CHARACTER_TICKETS), MAX_TICKETS - 1);
     EXPECT_EQ(standing(GAUNTLET, EVENT_LOSSES), 1);
-    EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 100 - offer.getInteger(PVP_PLAYER_LOSE_POINTS));
+    EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS),
+              POINTS_BEFORE - offer.getInteger(PVP_PLAYER_LOSE_POINTS));
     EXPECT_THAT(run(GAUNTLET).standingOf(me()).at(EVENT_HISTORY), SizeIs(1));
   }
 
@@ -110,7 +114,7 @@ TEST_F(GauntletFight, FleeingIsFreeWhileBattlesAreDisabled) {
   ask(EventDALC::EVENT_FLEE, GAUNTLET);
 
   EXPECT_EQ(owned(CHARACTER_TICKETS), MAX_TICKETS);
-  EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 100);
+  EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), POINTS_BEFORE);
 }
 
 TEST_F(EventServer, GauntletNeedsTicket) {
@@ -132,11 +136,12 @@ TEST_P(BothGauntlets, VictoryMovesPointsAsOffered) {
   const ServerObject offer = ask(EventDALC::EVENT_ENTER, type);
   const Player& rival = *server->accounts.withId(offer.getInteger(PVP_PLAYER_ID));
   const int rivalsPoints = run(type).standingOf(rival).at(EVENT_POINTS);
+  const int ownPoints = standing(type, EVENT_POINTS);
 
   ask(EventDALC::EVENT_BATTLE, type);
   ASSERT_TRUE(client->playOut());
 
-  EXPECT_EQ(standing(type, EVENT_POINTS), offer.getInteger(PVP_PLAYER_WIN_POINTS));
+  EXPECT_EQ(standing(type, EVENT_POINTS), ownPoints + offer.getInteger(PVP_PLAYER_WIN_POINTS));
   EXPECT_EQ(standing(type, EVENT_STREAK), 1);
   EXPECT_EQ(run(type).standingOf(rival).at(EVENT_POINTS),
             rivalsPoints - offer.getInteger(PVP_ENEMY_LOSE_POINTS));
@@ -232,7 +237,8 @@ TEST_F(DungeonServer, BattleNeedsNewEntry) {
   EXPECT_NE(errorFor(EventDALC::EVENT_BATTLE, DUNGEON), 0);
 }
 
-TEST_F(DungeonServer, ChargesFeeOnceADay) {
+TEST_F(DungeonServer, ChargesFeeOnlyForFirstFightOfDay) {
+  constexpr int fee = 50;
   server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
       <event id="7" eventID="7" dayOfWeek="saturday">
         <entry type="currency" id="1" qty="50"/>
@@ -241,8 +247,11 @@ TEST_F(DungeonServer, ChargesFeeOnceADay) {
 
   fight();
   fight();
+  EXPECT_EQ(owned(CHARACTER_GOLD), gold - fee);
 
-  EXPECT_EQ(owned(CHARACTER_GOLD), gold - 50);
+  tellServer("clock +" + std::to_string(7 * 24 * 3600));  // the next Saturday
+  fight();
+  EXPECT_EQ(owned(CHARACTER_GOLD), gold - 2 * fee);
 }
 
 TEST_F(DungeonServer, HarderChallengeNeedsStars) {

@@ -71,18 +71,21 @@ TEST_F(EventWindows, LeaderboardShowsPercentile) {
                   "rankTxt");
   };
   EXPECT_EQ(shownRank(-12), "12%") << "the server sends percentiles as negative numbers";
-  EXPECT_EQ(shownRank(150), "-");
+  EXPECT_EQ(shownRank(150), "-") << "there is no such percentile";
 }
 
 // The badge for the rank in a gauntlet's leaderboard has room for three digits.
 TEST_F(EventWindows, GauntletLeaderboardShortensLongRanks) {
-  const auto tileWithRank = [](int rank) {
-    return make<LeaderboardTile>(
-        LeaderboardData{.name = "Kit", .guildInitials = "AB", .rank = rank});
+  const auto shownRank = [](int rank) {
+    return textIn(*make<LeaderboardTile>(LeaderboardData{.name = "Kit", .rank = rank}), "placeTxt");
   };
-  EXPECT_EQ(textIn(*tileWithRank(7), "placeTxt"), "7");
-  EXPECT_EQ(textIn(*tileWithRank(1234), "placeTxt"), "999+");
-  EXPECT_EQ(textIn(*tileWithRank(7), "nameTxt"), "[AB]Kit");
+  EXPECT_EQ(shownRank(7), "7");
+  EXPECT_EQ(shownRank(1234), "999+");
+}
+
+TEST_F(EventWindows, GauntletLeaderboardShowsGuildBeforeName) {
+  const auto tile = make<LeaderboardTile>(LeaderboardData{.name = "Kit", .guildInitials = "AB"});
+  EXPECT_EQ(textIn(*tile, "nameTxt"), "[AB]Kit");
 }
 
 // writeName() shortens texts that are too long.
@@ -95,22 +98,23 @@ TEST_F(EventWindows, GauntletHistoryHasRoomForLongDates) {
   }
 }
 
-// Players who haven't fought yet have a percentile above 100, so even a reward for everybody isn't
-// theirs.
+// Players who haven't fought yet have the percentile 101, so no reward is marked as theirs.
 TEST_F(EventWindows, GauntletRewardsMarkOnlyTierOfPlayersWhoHaveFought) {
   pugi::xml_document data;
   data.load_string("<event><rewards><percents><reward min='26'/></percents></rewards></event>");
   const auto gauntlet = std::make_shared<const PvPEventRef>(data.first_child());
-  const std::string mark = "EventRewardsTile\"26-100%\"/borderActive";
+  const auto showRewardsTo = [&](int percentile) {
+    const EventPlayerInfo standing{.rank = percentile, .isPercent = true};
+    DialogManager::clearDialogs();
+    DialogManager::showDialog(make<EventRewardsWindow>(gauntlet, standing));
+  };
+  const std::string reward = "EventRewardsTile\"26-100%\"", mark = reward + "/borderActive";
 
-  DialogManager::showDialog(
-      make<EventRewardsWindow>(gauntlet, EventPlayerInfo{.rank = 100, .isPercent = true}));
+  showRewardsTo(100);
   game->expect(mark);
-  DialogManager::clearDialogs();
 
-  DialogManager::showDialog(
-      make<EventRewardsWindow>(gauntlet, EventPlayerInfo{.rank = 101, .isPercent = true}));
-  game->expect("EventRewardsTile\"26-100%\"");
+  showRewardsTo(101);
+  game->expect(reward);
   EXPECT_FALSE(game->has(mark));
 }
 
@@ -197,6 +201,8 @@ TEST_F(ArenaWindows, VictoryInGuildArenaShowsRankOfGuild) {
 
 // The current arena ranks only players with more than `minimum` points.
 struct ArenaPanels : EventWindows {
+  static constexpr const char* MARK = "bluePanel";  // behind the reward for the player's own rank
+
   const Record<EventInfoRef> run =
       EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA);
   const Record<ArenaEventRef> arena = ArenaEventBook::lookup(run->eventID());
@@ -210,19 +216,19 @@ TEST_F(ArenaPanels, RankRewardsMarkTierOfPlayer) {
 
   show(make<EventRewardsRankPanel>(*arena, rank, minimum + 1, isPercentile));
 
-  game->gone("labelTxt");
-  game->expect("EventRankRewardsTile\"2-3\"/bluePanel");
-  game->gone("bluePanel#2");
+  game->expect(std::string("EventRankRewardsTile\"2-3\"/") + MARK);
+  game->gone(std::string(MARK) + "#2");  // no second reward is marked
+  game->gone("\"Not eligible\"");
 }
 
-TEST_F(ArenaPanels, RankRewardsShowWhatPlayerLacksToBeRanked) {
+TEST_F(ArenaPanels, RankRewardsMarkNothingForPlayerWithTooFewPoints) {
   constexpr int rank = 2;
   constexpr bool isPercentile = false;
 
   show(make<EventRewardsRankPanel>(*arena, rank, minimum, isPercentile));
 
-  game->expect("labelTxt", "Not eligible");
-  game->gone("bluePanel");
+  game->expect("\"Not eligible\"");
+  game->gone(MARK);
 }
 
 // The first two rewards are for 1,000 and 5,000 points.
