@@ -6,20 +6,22 @@ namespace {
 
 // Plays the whole campaign. The limits are a little above what a player needs now.
 TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
+  constexpr int maxDefeats = 14, maxMoves = 60;  // for each battle
   const std::vector<Stop> stops = road();
   Stop familiar = stops.front();
   int allMoves = 0, allDefeats = 0;
-  for (const Stop& stop : stops) {
+  for (std::size_t i = 0; i < stops.size(); ++i) {
+    const Stop& stop = stops[i];
     SCOPED_TRACE(testing::Message() << "zone " << stop.zone << ", difficulty " << stop.difficulty
                                     << ", node " << stop.id());
-    const std::span<const Stop> earlierStops(stops.data(), &stop);
+    const std::span<const Stop> earlierStops = std::span(stops).first(i);
     catchUpOnQuests(earlierStops);
 
     prepareFor(stop);
-    const Outcome outcome = fightUntilWon(stop, familiar, 14);
+    const Outcome outcome = fightUntilWon(stop, familiar, maxDefeats);
 
     ASSERT_GT(outcome.moves, 0) << "never won";
-    EXPECT_LT(outcome.moves, 60);
+    EXPECT_LT(outcome.moves, maxMoves);
     if (stop.difficulty == STORY) {
       EXPECT_EQ(rests, 0) << "had to wait for energy";
     }
@@ -28,9 +30,9 @@ TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
     if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
   }
 
-  EXPECT_LE(allMoves / std::ssize(stops), 28);
+  EXPECT_LE(allMoves / std::ssize(stops), 28) << "the average battle";
   EXPECT_LE(allDefeats, 40);
-  EXPECT_LE(rests, 15);
+  EXPECT_LE(rests, 15) << "waits for energy";
   for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
     EXPECT_FALSE(isQuest(job)) << "not done: " << job;
 }

@@ -126,56 +126,68 @@ struct Residents : WithServer {
     client.catchUp();
     return client.heard(message, values).has_value();
   }
+
+  // Returns how many such messages the client has received since the last call.
+  static int countNew(const DALCAction& message, Client& client) {
+    int count = 0;
+    while (hears(client, message)) ++count;
+    return count;
+  }
 };
 
-TEST_F(Residents, AnswerInGlobalChatOnceAndOnlyIfPlayerIsAlone) {
+TEST_F(Residents, AnswerOnceInGlobalChatIfPlayerIsAlone) {
   const auto& chat = ChatDALC::GLOBAL_MESSAGE;
   const auto player = enter("veteran");
-
   sayHello(*player, chat);
   tellServer("residents answer");
-  EXPECT_TRUE(hears(*player, chat));
-  EXPECT_FALSE(hears(*player, chat));
+  EXPECT_EQ(countNew(chat, *player), 1);
 
   const auto otherPlayer = enter("Petra");
   sayHello(*player, chat);
   tellServer("residents answer");
-  EXPECT_FALSE(hears(*player, chat));
+  EXPECT_EQ(countNew(chat, *player), 0) << "the other player can answer";
 }
 
 // Petra and the resident Iris are members of the veteran's guild.
-TEST_F(Residents, AnswerInGuildChatOnceAndOnlyIfPlayerIsAlone) {
+TEST_F(Residents, AnswerOnceInGuildChatIfPlayerIsAlone) {
   const auto& chat = ChatDALC::GUILD_MESSAGE;
   const auto player = enter("veteran");
-
   sayHello(*player, chat);
   tellServer("residents talk Iris");
-  EXPECT_TRUE(hears(*player, chat));
-  EXPECT_FALSE(hears(*player, chat));
+  EXPECT_EQ(countNew(chat, *player), 1);
 
   const auto otherPlayer = enter("Petra");
   sayHello(*player, chat);
   tellServer("residents talk");
-  EXPECT_FALSE(hears(*player, chat));
+  EXPECT_EQ(countNew(chat, *player), 0) << "the other player can answer";
 }
 
-// The veteran leads the guild to which the staff account applies.
-TEST_F(Residents, AdmitAndGreetApplicantWhileLeaderIsAway) {
-  constexpr int GUILD = 1;
+// The staff account applies to a guild that the veteran leads.
+struct GuildApplicant : Residents {
+  static constexpr int GUILD = 1;
+
+  GuildApplicant() { applicant->ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, GUILD}}); }
+
+  const Ref<Client> applicant = enter("staff");
+};
+
+TEST_F(GuildApplicant, IsAdmittedWhileLeaderIsAway) {
   const auto leader = enter("veteran");
-  const auto applicant = enter("staff");
-  applicant->ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, GUILD}});
-  const std::size_t others = Guild::find(*server, GUILD)->applicants().size() - 1;
-
   tellServer("residents admit");
-  EXPECT_FALSE(hears(*applicant, GuildDALC::GUILD_CHANGE)) << "while the leader is online";
+  EXPECT_FALSE(hears(*applicant, GuildDALC::GUILD_CHANGE)) << "the leader decides";
 
+  const std::size_t applicants = Guild::find(*server, GUILD)->applicants().size();
   leader->leave();
   tellServer("residents admit");
   EXPECT_TRUE(hears(*applicant, GuildDALC::GUILD_CHANGE));
-  EXPECT_THAT(Guild::find(*server, GUILD)->applicants(), testing::SizeIs(others));
+  EXPECT_THAT(Guild::find(*server, GUILD)->applicants(), testing::SizeIs(applicants - 1));
+}
+
+TEST_F(GuildApplicant, IsGreetedAfterAdmission) {
+  tellServer("residents admit");
 
   tellServer("residents talk Iris");
+
   EXPECT_TRUE(hears(*applicant, ChatDALC::GUILD_MESSAGE,
                     {{CHAT_MESSAGE, "Welcome, Warden! The Vault has a share for you every day."}}));
 }

@@ -237,6 +237,8 @@ class Curve : public Career {
   double catchUpShare_ = 0;
 };
 
+// Auto-play should be enough to see the whole story. Later, stars should need a player who chooses
+// the moves. All limits are percentages.
 TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
   const std::map<Isle, std::vector<Chances>> curve = travel();
 
@@ -278,6 +280,7 @@ struct Newcomer : Curve {
   }
 
   const std::vector<Stop> stops = road();
+  static constexpr int LAST_WITH_GUIDE = 3, LAST_ON_FIRST_ISLE = 9;  // indexes of stops
   const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
 };
 
@@ -292,10 +295,10 @@ TEST_F(Newcomer, WinsWithAutoPlayWhicheverPetLeavesTeam) {
     std::vector<int> team = firstFour;
     std::ranges::replace(team, leaving, STATICAT);
     saveTeam(team);
-    win(stops[3]);  // the last battle with the guide
+    win(stops[LAST_WITH_GUIDE]);
 
     std::vector<Chances> chances;
-    for (int i = 4; i < 10; ++i) {
+    for (int i = LAST_WITH_GUIDE + 1; i <= LAST_ON_FIRST_ISLE; ++i) {
       chances.push_back(chancesIn(stops[i]));
       win(stops[i]);
     }
@@ -304,8 +307,9 @@ TEST_F(Newcomer, WinsWithAutoPlayWhicheverPetLeavesTeam) {
   }
 }
 
+// All limits are percentages.
 TEST_F(Curve, SkilledPlayerFindsBattlesWinnableButNotTrivial) {
-  playsWell = true;
+  playsWell = true;  // chooses pets and moves instead of using auto-play
   for (const auto& [isle, chances] : travel()) {
     SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
     EXPECT_GE(average(chances, &Chances::victory), 90);

@@ -280,7 +280,8 @@ TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaitingForEnergy) {
   EXPECT_TRUE(player().jobs()->isJobComplete(STORY_GUILD_QUEST));
   travel({.zone = 2, .firstNode = 1, .lastNode = 2});
 
-  // All daily tasks of the first day must be possible.
+  // All daily tasks of the first day must be possible. One of them asks for two victories at the
+  // second node.
   travel({.zone = 2, .firstNode = 2, .lastNode = 2});
   travel({.zone = 1, .firstNode = 1, .lastNode = 2, .difficulty = HARD});
   runTheGauntlet();
