@@ -50,12 +50,13 @@ bool TutorialRailManager::loadNextStep(const Zones& progress) {
   TutorialRail* rail = getActiveRail();
   if (!rail) return false;
 
-  // The second rail starts after the third battle, which the player may still have to win.
   const bool hasWonBattleThree =
       progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
-  if (rail->railID() != BATTLE_THREE_TRIGGERED_RAIL || hasWonBattleThree)
-    return rail->loadNextStep();
+  const bool mustWinBattleThree =
+      rail->railID() == BATTLE_THREE_TRIGGERED_RAIL && !hasWonBattleThree;
+  if (!mustWinBattleThree) return rail->loadNextStep();
 
+  // The player finds the battle on the map.
   if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
   TutorialRail::services.doLoadZonePageInTutorial();
   return true;

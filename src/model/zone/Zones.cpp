@@ -117,7 +117,7 @@ bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
   const Record<ZoneDifficultyRef> difficulty = node ? node->zoneDifficultyRef() : nullptr;
   if (!difficulty || difficulty->zoneRef()->locked()) return false;
 
-  // All of these nodes must be completed.
+  // All of these nodes must be completed, except for ids that don't exist.
   for (int id : node->requiredNodes()) {
     const Record<ZoneNodeRef> required = difficulty->getNode(id);
     if (required && !nodeIsCompleted(required)) return false;

@@ -198,16 +198,15 @@ void Scripts::welcome() {
 
 // Lets the player choose an enemy before they choose an ability.
 void Scripts::doForcedEnemyClick() {
-  const BattleAbilityTile* ability = tile(SECOND_ABILITY);
-  if (!ability) return;
-  const BattlePets enemies =
-      screen_.plugin().getTargets(tile(FIRST_ABILITY)->skillRef(), screen_.battlePlayer());
+  const BattleAbilityTile *first = tile(FIRST_ABILITY), *second = tile(SECOND_ABILITY);
+  if (!first || !second) return;
+  const BattlePets enemies = screen_.plugin().getTargets(first->skillRef(), screen_.battlePlayer());
   if (enemies.empty()) return;
 
   screen_.clearCurrentTarget();
   constexpr bool canCancel = false;
   const auto window =
-      make<BattlePetSelectWindow>(screen_, ability->petSkillRef(), enemies, canCancel);
+      make<BattlePetSelectWindow>(screen_, second->petSkillRef(), enemies, canCancel);
   screen_.setSelectWindow(window);
   window->once(event::select, this, &Self::doTutorialOnAbilityPetSelected);
   DialogManager::showDialog(window);

@@ -128,7 +128,7 @@ void onSummoned(DALCEvent& reply) {
   revealPet(pet);
 }
 
-// Takes the player back to the free summon, unless they already own the pet.
+// Takes the player back to the free summon, or on to the campaign if they already own the pet.
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
   const bool ownsPet = reply.error() == ErrorCode::PET_OWNED;

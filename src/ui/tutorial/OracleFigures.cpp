@@ -64,7 +64,7 @@ void OracleLarge::fitBubble() {
   plate.setY(plate.y() - growth);
 
   constexpr double notRaised = 0;
-  raiseBubble(notRaised);
+  raiseBubble(notRaised);  // shows the short tail
   bubbleAtRest_ = body.bounds(this).united(plate.bounds(this));
 }
 

@@ -113,6 +113,7 @@ void injectWelcomeGuild(RevampedGuildPage* page) {
   if (page->isStoryMode() && hasTime) sayWelcome(page);
 }
 
+// Warns the player that the time in the story guild is running out.
 void injectExpiresSoonNotification(RevampedGuildPage* page) {
   if (!page->isStoryMode() || page->storyStatus() != Status::NEEDS_NOTIFY) return;
 
@@ -128,12 +129,13 @@ void injectExpiresSoonNotification(RevampedGuildPage* page) {
                       .onClickAnywhere = markAsRead});
 }
 
+// Tells the player that the time in the story guild is up.
 void injectExpiredNotification(RevampedGuildPage* page) {
   if (player().guildData() || page->storyStatus() != Status::EXPIRED) return;
 
   const auto reportSteps = [] {
     report(EXPIRED);
-    report(EXPIRES_SOON);
+    report(EXPIRES_SOON);  // it's too late for the warning
   };
   DisplayObject* subject = page->blockingWindow();
   if (!subject) subject = page;

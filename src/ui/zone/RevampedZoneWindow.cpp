@@ -66,9 +66,9 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       difficulty_(zone_->getDifficulty(difficulty)),
       view_(Art::create("ZoneWindow")),
       shade_(Art::create("ZoneWindowShade")) {
-  for (int type :
-       {int(ZoneDifficultyRef::TYPE_STORY), int(ZoneDifficultyRef::TYPE_HARD), difficulty})
-    addMissingProgress(*zone_, type);
+  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_STORY);
+  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_HARD);
+  addMissingProgress(*zone_, difficulty);
   progress_ = player().zones()->getZoneData(zone_->id(), difficulty);
 
   fillView();

@@ -190,16 +190,19 @@ int ZonePage::countCompletedZones() const {
 void ZonePage::onBattleClosed() {
   const int completedBefore = zoneCount_;
   zoneCount_ = countCompletedZones();
-  if (zoneCount_ > completedBefore) {
-    // Completing a zone unlocks the next one on the map.
-    newlyOpen_ = valueAt(tiles_, zoneCount_);
-    if (newlyOpen_) {
-      menu().clearZoneWindow();
-      openZone();
-    }
-  }
+  if (zoneCount_ > completedBefore) unlockNextZone();
   update();
   hideBackButtonInTutorial();
+}
+
+// Called when the player has completed a zone, which unlocks the next one.
+void ZonePage::unlockNextZone() {
+  // Players complete zones in the order of the tiles, so the next one follows the completed ones.
+  newlyOpen_ = valueAt(tiles_, zoneCount_);
+  if (!newlyOpen_) return;
+
+  menu().clearZoneWindow();
+  openZone();
 }
 
 // Reveals the new zone as soon as the player can see the map.
@@ -207,12 +210,12 @@ void ZonePage::openZone() {
   const bool canSeeMap = menu().pageID() == PAGE_QUEST && isFree(menu());
   if (!canSeeMap) return Loop::nextFrame(this, [this] { openZone(); });
 
-  constexpr double duration = 4;  // seconds
+  constexpr double duration = 4, scrollTime = 2;  // seconds
   opening_ = true;
   Loop::later(duration, this, [this] { opening_ = false; });
 
   const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
-  scrollToZone(*opened, 2);
+  scrollToZone(*opened, scrollTime);
   opened->playUnlockTransition();
   Droskans::PROJECT()->dispatch(
       BattleEvent(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()}));

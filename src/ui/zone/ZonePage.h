@@ -32,6 +32,7 @@ class ZonePage : public Page {
   void scrollToZone(const ZoneTile& tile, double seconds = 0);
   void onDifficultyChange();
   void onBattleClosed();
+  void unlockNextZone();
   void openZone();
   int countCompletedZones() const;
 
