@@ -76,7 +76,7 @@ int platformOfPhone() {
 
 // Completes the parameters of a game that was launched without a platform. On phones, it always
 // plays on the live servers of the settings, whatever the parameters say.
-void detectPlatform(Launch& launch) {
+void useDefaultsOfDevice(Launch& launch) {
   launch.platform = platformOfPhone();
   const bool isPhone = launch.platform != AppInfo::PLATFORM_LOCAL;
   if (!isPhone) {
@@ -141,12 +141,12 @@ void AppInfo::launch(Parameters parameters) {
 
   launch_ = readLaunch(parameters);
   if (platform() == PLATFORM_LOCAL)
-    detectPlatform(launch_);
+    useDefaultsOfDevice(launch_);
   else if (serverUrl().empty())
     launch_.serverUrl = WEB_URL();
 
   if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
-  if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
+  if (phpUrl().empty()) launch_.phpUrl = PHP_URL();  // may be relative to the content host above
   if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
   WebRequest::agent = "droskans/" + getVersion();
 }

@@ -82,8 +82,10 @@ void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
   if (bottom) holder->add(bottom);
   replace(bottom_, holder);
   bottom_ = holder;
-  // Keep the space for the strip even if its contents are removed.
-  hasStrip_ = frame_.shelf > 0 && (hasStrip_ || bottom);
+
+  // From then on, the strip keeps its space even if its contents are removed.
+  const bool frameHasShelf = frame_.shelf > 0;
+  if (bottom && frameHasShelf) hasStrip_ = true;
   resize();
 }
 

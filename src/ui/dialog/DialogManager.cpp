@@ -167,7 +167,7 @@ void DialogManager::restoreFocus(Entry& closing) {
 }
 
 void DialogManager::onClosing(DisplayObject* window) {
-  window->off(BasicWindow::START_TWEEN, &watcher());
+  window->off(BasicWindow::START_TWEEN, &watcher());  // handle it only once
   Entry* entry = find(window);
   if (!entry) return;
 

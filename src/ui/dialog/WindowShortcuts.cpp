@@ -58,7 +58,7 @@ void applyBoost(Character& player, const ServerObject& answer) {
   player.setTimedModifiers(TimedModifierData::listFromEsObject(answer));
 }
 
-// Returns the shop window that was opened last, or null if it no longer exists.
+// The shop window that was opened last. Null if it no longer exists.
 Weak<BasicTabbedWindow>& lastShop() {
   static auto* shop = new Weak<BasicTabbedWindow>;
   return *shop;
@@ -85,9 +85,11 @@ void DialogManager::showItemData(const Ref<ItemData>& item, const ShowItemOption
   switch (item->itemType()) {
     case ItemRef::ITEM_TYPE_PET:
       return open(options, windows.petData, petOf(item));
-    case ItemRef::ITEM_TYPE_EQUIPMENT:
+    case ItemRef::ITEM_TYPE_EQUIPMENT: {
+      const bool hidesButtons = !options.allowUse;
       return open(options, windows.equipment, equipmentOf(item),
-                  EquipmentWindowOptions{.forceLoot = !options.allowUse});
+                  EquipmentWindowOptions{.forceLoot = hidesButtons});
+    }
     case ItemRef::ITEM_TYPE_GEM:
       return open(options, windows.gem, as<GemRef>(item->itemRef()));
     default:
@@ -163,7 +165,7 @@ void DialogManager::openShopPage(int tab) {
   if (!openers().shop) return;
 
   const Ref<BasicTabbedWindow> window = openers().shop(tab);
-  lastShop() = window.get();
+  lastShop() = window;
   // The shop doesn't shade the top of the screen, where the resources are shown. If another
   // interactive window is open, add a full shade to cover it.
   if (std::ranges::any_of(entries(), isInteractive, &Entry::window)) window->addBG();

@@ -65,7 +65,8 @@ void LandingScreen::arrange() {
 
 void LandingScreen::offerPlatformButtons() {
   const bool android = AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
-  // Only phones show the button for options. On desktops, the next button takes its place.
+  // Only phones show the button for options. On desktops, the next button takes its place. Move it
+  // before it is anchored below.
   if (AppInfo::isDesktop()) child("facebookBtn").setX(child("optionsBtn").x());
 
   const struct {
@@ -203,7 +204,7 @@ void LandingScreen::onClick(MouseEvent& event) {
   else if (clicked(&child<Sprite>("googleplayBtn")))
     toggleGamesService();
   else
-    Util::tweenOut(this);
+    Util::tweenOut(this);  // the game starts as soon as this screen closes
 }
 
 // Shows the loading window without a timeout, because it may take the player a while to log in.
