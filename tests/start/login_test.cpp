@@ -14,12 +14,12 @@
 #include "runtime/storage/Files.h"
 #include "tests/start/Answering.h"
 #include "tools/Driver.h"
-#include "tools/Script.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "utility/Format.h"
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -107,7 +107,8 @@ TEST(LogIn, OpensMainScreenOfPlayer) {
   logIn(game, "veteran@local.test");
 
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
-  EXPECT_THAT(game.tree("MenuScreen"), HasSubstr("'5,000,000'"));
+  const std::string gold = "'5,000,000'";
+  EXPECT_THAT(game.tree("MenuScreen"), HasSubstr(gold));
 }
 
 TEST(LogIn, AnotherPlayerCanLogInAfterLogOut) {
@@ -237,8 +238,8 @@ TEST(LogIn, ClosesOpenDialogs) {
   Driver game;
   startPlaying(game);
   fillLoginForm(game, "veteran@local.test");
-  Script(game).run(
-      "server lag 300");  // leaves time to open a dialog before the player is logged in
+  // Leave time to open a dialog before the player is logged in.
+  game.server().control("lag 300");
   game.key("ENTER");
   DialogManager::showMessage("Left", "open");
 
@@ -261,16 +262,28 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
+std::vector<std::string> sentErrors;  // the traces in all error reports
+
+// Sends a request to the server, and notes its contents if it is an error report.
+void sendAndNoteErrors(const ServerObject& request) {
+  for (const ServerObject& error : request.getObjects(EsConstants::ERR_LOG_LIST))
+    sentErrors.push_back(error.getString(EsConstants::ERR_LOG_STACK_TRACE));
+  ServerPlugin::send(request);
+}
+
 // Logging in may cause the next crash.
 TEST(LogIn, EarlierCrashIsReportedBeforePlayerLogsIn) {
   Driver game;
   const auto report = Files::storage("crash");
   Files::write(report, "signal SEGV\n");
+  DataAccess::transport = sendAndNoteErrors;
 
   startPlaying(game);
+  DataAccess::transport = ServerPlugin::send;
 
   ASSERT_TRUE(game.has("RevampedCharacterLoginWindow"));
-  EXPECT_FALSE(std::filesystem::exists(report)) << "the file should be deleted after sending it";
+  EXPECT_THAT(sentErrors, ElementsAre("signal SEGV\n"));
+  EXPECT_FALSE(std::filesystem::exists(report)) << "it would be sent again";
 }
 
 void stayAtLoginForm(Driver&) {}
@@ -468,6 +481,7 @@ TEST(LogIn, NewServerDataRequiresReconnecting) {
   logIn(game, "veteran@local.test");
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
+  ASSERT_TRUE(AssetLoader::urlIsCached(picture));
 
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
   game.server().data.put("VariableBook.xml", Util::fillIn(book, "<loadingTag>", "<loadingTag>b"));
@@ -503,6 +517,7 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   game.wait(500);
 
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  // While players change accounts, the game doesn't report a lost connection. Now it must.
   game.server().control("drop");
   expectReconnect(game, "after a rejected log-out");
 }
@@ -518,10 +533,12 @@ TEST(LogIn, IsImpossibleWithoutNecessaryFile) {
   game.expect("RevampedDialogWindow", ErrorCode::getErrorMessage(ErrorCode::LOGIN_ERROR));
 }
 
-TEST(LogIn, OtherFilesMayBeMissingOrBroken) {
+TEST(LogIn, IsPossibleWithoutUnnecessaryFiles) {
   Driver game;
-  for (const std::string spoiled : {"LootBook.xml", "BattlefieldUnitBook.xml <data", "Zone2.xml"})
-    ASSERT_EQ(game.server().control("spoil " + spoiled), "ok");
+  const std::string missing = "spoil LootBook.xml", missingZone = "spoil Zone2.xml",
+                    broken = "spoil BattlefieldUnitBook.xml <data";
+  for (const std::string& command : {missing, missingZone, broken})
+    ASSERT_EQ(game.server().control(command), "ok");
 
   startPlaying(game);
   logIn(game, "veteran@local.test");
