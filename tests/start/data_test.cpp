@@ -78,8 +78,9 @@ TEST(DataFiles, OddValuesDoNotCrashGame) {
   const int seeds = chosenSeeds ? std::atoi(chosenSeeds) : 40;
   const auto server = make<localserver::Server>(localserver::Settings::isolated());
   const std::vector<ServerObject> intactFiles = filesOf(server->data);
+  constexpr int veteran = 2;  // id of the account
   const ServerObject record = localserver::toServerObject(
-      localserver::playerRecord(*server, server->accounts.players.at(2)));
+      localserver::playerRecord(*server, server->accounts.players.at(veteran)));
 
   int accepted = 0;
   for (int seed = 0; seed < seeds; ++seed) {

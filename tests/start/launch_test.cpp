@@ -6,6 +6,7 @@
 #include "model/seasonal/Seasonal.h"
 #include "model/utility/SaveState.h"
 #include "runtime/device/Device.h"
+#include "runtime/storage/Files.h"
 #include "utility/KeyCodes.h"
 
 namespace {
@@ -63,22 +64,31 @@ TEST_F(Launching, RejectsParameterWithoutValue) {
   EXPECT_THROW(launch({"--platform"}), std::invalid_argument);
 }
 
-TEST_F(Launching, AddressesAreCompletedForPaths) {
+TEST_F(Launching, AddressInSettingsMayBeRelativeToContentHost) {
   AppInfo::readSettings(
       "<settings>"
       "<contentUrl>\n  http://content\n</contentUrl>"
       "<phpUrl>web</phpUrl>"
-      "<forumUrl>http://forum/?page=</forumUrl>"
       "</settings>");
 
   launch({});
-  EXPECT_EQ(AppInfo::getSupportURL(), "http://content/web/support/support.php");
-  EXPECT_EQ(AppInfo::TOS_URL(), "http://forum/?page=terms");
-  EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), "");
 
+  EXPECT_EQ(AppInfo::getSupportURL(), "http://content/web/support/support.php");
+}
+
+TEST_F(Launching, AddressParameterNeedsNoSlashAtItsEnd) {
   launch({"phpUrl=http://web"});
+
   EXPECT_EQ(AppInfo::getSupportURL(), "http://web/support/support.php");
 }
+
+TEST_F(Launching, AddressMayEndWithQuery) {
+  AppInfo::readSettings("<settings><forumUrl>http://forum/?page=</forumUrl></settings>");
+
+  EXPECT_EQ(AppInfo::TOS_URL(), "http://forum/?page=terms");
+}
+
+TEST_F(Launching, MissingAddressIsEmpty) { EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), ""); }
 
 TEST_F(Launching, PhonesIgnoreAddressParameters) {
   Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
@@ -133,8 +143,7 @@ TEST_F(Launching, PhoneLoadsSavedAssetFromItsFolder) {
 
   EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), "http://content/" + path + " save");
 
-  // Anything at the asset's path counts as the saved file, even a folder.
-  std::filesystem::create_directories(AssetURL::getFullPath(path));
+  Files::write(AssetURL::getFullPath(path), "a picture");
   EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), AssetURL::getFullPath(path));
 
   std::filesystem::remove_all(folder);

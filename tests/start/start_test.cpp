@@ -41,6 +41,9 @@ void restart(const AppInfo::Parameters& parameters, const std::string& settings 
 
 constexpr double FRAME = 34;  // milliseconds
 
+// Values of the launch parameter `platform`.
+constexpr const char *WEB_PAGE = "0", *PHONE = "1", *SOCIAL_NETWORK = "5", *DESKTOP = "7";
+
 // Starting the game blocks the screen for a moment, so the splash must already be visible.
 TEST(Splash, HasOneFrameBeforeGameStarts) {
   const auto stage = make<Stage>(1280, 720);
@@ -111,35 +114,38 @@ TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
   EXPECT_FALSE(game.has("Preloader"));
 }
 
+// The design area has at least 800 x 480 units. One side is longer if the screen has another shape,
+// but the area is never taller than wide.
 TEST(Start, DesignAreaFitsEveryScreen) {
+  constexpr double minWidth = 800, minHeight = 480;
   const struct {
-    int width, height;  // of the screen, in pixels
-    double stageScale, screenScale;
-    double areaWidth, areaHeight;
-  } cases[] = {{800, 480, 1, 1, 800, 480},
-               {1920, 1080, 2.25, 16 / 15.0, 2560 / 3.0, 480},
-               {1024, 768, 1.28, 1.25, 800, 600},
-               {480, 800, 0.6, 5 / 3.0, 800, 800}};
+    Point screen;  // in pixels
+    Point area;
+  } cases[] = {{{800, 480}, {minWidth, minHeight}},
+               {{1920, 1080}, {minHeight * 1920 / 1080, minHeight}},
+               {{1024, 768}, {minWidth, minWidth * 768 / 1024}},
+               {{480, 800}, {minWidth, minWidth}}};
   Driver game;
 
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.width);
-    game.setSize(each.width, each.height);
+  for (const auto& [screen, area] : cases) {
+    SCOPED_TRACE(screen.x);
+    game.setSize(screen.x, screen.y);
 
-    const Rect area = Droskans::BOUNDS();
-    EXPECT_DOUBLE_EQ(Droskans::STAGE_SCALE(), each.stageScale);
-    EXPECT_DOUBLE_EQ(Droskans::SCREEN_SCALE(), each.screenScale);
-    EXPECT_DOUBLE_EQ(area.width, each.areaWidth);
-    EXPECT_DOUBLE_EQ(area.height, each.areaHeight);
-    EXPECT_EQ(Droskans::CENTER(), area.center());
+    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().width, area.x);
+    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().height, area.y);
+    EXPECT_EQ(Droskans::CENTER(), Droskans::BOUNDS().center());
+    EXPECT_DOUBLE_EQ(Droskans::STAGE_SCALE(), screen.x / area.x);
+    const double growth = std::max(area.x / minWidth, area.y / minHeight);
+    EXPECT_DOUBLE_EQ(Droskans::SCREEN_SCALE(), growth);
   }
 }
 
+// The game always uses a phone's longer side as its width.
 TEST(Start, PhoneMayBeHeldUpright) {
   Driver game;
   game.setSize(480, 800);
 
-  game.restart({{"platform", "1"}});
+  game.restart({{"platform", PHONE}});
 
   game.expect("LandingScreen");
   EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
@@ -180,10 +186,12 @@ TEST(Start, WaitsForFinalWindowSize) {
   EXPECT_TRUE(game.has("LandingScreen"));
 }
 
+constexpr const char* LAUNCH_ID = "visitor";  // the user's ID in the launch parameters
+
 // Starts the game on a social network that answers the question for the user's ID with this text.
 void restartOnNetwork(Driver& game, const std::string& answer) {
   const Answering network(answer);
-  restart({{"platform", "5"}, {"userID", "visitor"}, {"userToken", "a&b"}},
+  restart({{"platform", SOCIAL_NETWORK}, {"userID", LAUNCH_ID}, {"userToken", "a&b"}},
           "<fbGraphUrl>" + network.address + "</fbGraphUrl>");
   game.wait(1500);
   EXPECT_THAT(network.asked, HasSubstr("access_token=a%26b"));
@@ -204,7 +212,7 @@ TEST(Start, StopsIfSocialNetworkSendsNoUserId) {
     SCOPED_TRACE(answer);
     restartOnNetwork(game, answer);
 
-    EXPECT_EQ(AppInfo::userID(), "visitor");
+    EXPECT_EQ(AppInfo::userID(), LAUNCH_ID);
     EXPECT_FALSE(game.has("LandingScreen")) << game.tree();
     EXPECT_TRUE(game.has("RevampedDialogWindow"));
   }
@@ -212,7 +220,8 @@ TEST(Start, StopsIfSocialNetworkSendsNoUserId) {
 
 TEST(Start, PhonesWaitForNetwork) {
   Driver game;
-  restart({{"platform", "1"}}, "<probeUrl>http://127.0.0.1:1/</probeUrl>");  // nobody answers there
+  restart({{"platform", PHONE}},
+          "<probeUrl>http://127.0.0.1:1/</probeUrl>");  // nobody answers there
   game.wait(1500);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN"));
 
@@ -226,7 +235,7 @@ TEST(Start, PhonesWaitForNetwork) {
 
 TEST(Start, PhonesContactContentHostWithoutProbeUrl) {
   Driver game;
-  restart({{"platform", "1"}});
+  restart({{"platform", PHONE}});
   game.expect("LandingScreen");
 }
 
@@ -246,17 +255,18 @@ TEST(Start, WebPageIgnoresBackKeys) {
 
 TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
   Driver game;
-  restart({{"platform", "7"}});
+  restart({{"platform", DESKTOP}});
   game.wait(3000);
   for (const char* key : {"ESC", "F1"}) {
-    EXPECT_TRUE(messageIsOpenAfter(game, key)) << key;
-    EXPECT_FALSE(messageIsOpenAfter(game, key)) << key;
+    EXPECT_TRUE(messageIsOpenAfter(game, key)) << key << " should open the question";
+    EXPECT_FALSE(messageIsOpenAfter(game, key)) << key << " should close the question";
   }
 }
 
-TEST(Start, EscapeDoesNotCloseQuestionAfterMessageHasOpened) {
+// The player may not see the question behind the message.
+TEST(Start, EscapeDoesNotCloseQuestionBehindMessage) {
   Driver game;
-  restart({{"platform", "7"}});
+  restart({{"platform", DESKTOP}});
   game.wait(3000);
   ASSERT_TRUE(messageIsOpenAfter(game, "ESC"));  // asks whether to leave the game
   DialogManager::showMessage("News", "Something else");
@@ -358,17 +368,20 @@ TEST(Title, PlayerChoosesAmongSeveralServers) {
   EXPECT_THAT(game.tree("RevampedDropdown"), HasSubstr("Dusk"));
 }
 
+// Without the list, such a click starts the game.
 TEST(Title, ClickBesideServersClosesOnlyTheirList) {
   Driver game;
   const Answering host(serverList({"Dawn", "Noon", "Dusk"}));
   openTitle(game, host);
   game.click("RevampedDropdown");
+  ASSERT_TRUE(game.has("\"Noon\""));  // an entry of the list
 
-  game.click(Point{400, 300});
+  constexpr Point background{400, 300};
+  game.click(background);
+  game.wait(1000);
 
+  EXPECT_FALSE(game.has("\"Noon\""));
   EXPECT_TRUE(game.has("LandingScreen"));
-  chooseThirdServer(game);  // this opens the list again
-  EXPECT_EQ(AppInfo::serverID(), 3);
 }
 
 TEST(Title, SingleServerReplacesRememberedOne) {
@@ -386,7 +399,7 @@ TEST(Title, SingleServerReplacesRememberedOne) {
 
 TEST(Title, BackKeyOffersToLeaveWithoutServer) {
   Driver game;
-  restart({{"contentUrl", "http://127.0.0.1:9/"}, {"platform", "7"}});
+  restart({{"contentUrl", "http://127.0.0.1:9/"}, {"platform", DESKTOP}});
   game.until("RevampedDialogWindow", "Try Again");
   game.key("F1");
   game.expect("yesBtn");
@@ -394,12 +407,11 @@ TEST(Title, BackKeyOffersToLeaveWithoutServer) {
 
 // Hotel networks resolve every name to their own log-in page until the guest has logged in.
 TEST(Title, TryAgainLooksUpAddressAgain) {
-  const std::string webPage = "0", phone = "1";
   Driver game;
   const std::string address = AppInfo::contentUrl();
   const std::string port = address.substr(address.rfind(':'));
 
-  for (const std::string& platform : {webPage, phone}) {
+  for (const std::string platform : {WEB_PAGE, PHONE}) {
     hotel = "3.test";  // 127.0.0.3, where nobody answers
     restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
     game.until("RevampedDialogWindow", "Try Again");
@@ -415,7 +427,7 @@ TEST(Title, TryAgainLooksUpAddressAgain) {
 }
 
 // This content host only has a list of servers, so the log-in fails and its pictures are missing.
-TEST(Title, NextScreenShowsSkyIfPicturesAreMissing) {
+TEST(Title, NextScreenIsNotBlackIfPicturesAreMissing) {
   constexpr Color BLACK = 0xFF000000;
   Driver game;
   const Answering host(serverList({"Dawn"}));
