@@ -289,23 +289,15 @@ TEST(SocialPosts, AreFoundByEvent) {
 }
 
 // The banners on the buttons that open a page.
-class Banners : public testing::Test {
- protected:
-  Banners() {
-    load<HomePageBook>("HomePageBook.xml", R"(<x><banners>
-      <story defaultImage="usual.png">
-        <event image="late.png" startDate="2016-03-20 00:00:00" endDate="2016-03-21 00:00:00"/>
-        <event image="first.png" startDate="2016-03-01 00:00:00" endDate="2016-03-10 00:00:00"/>
-        <event image="second.png" startDate="2016-03-05 00:00:00" endDate="2016-03-10 00:00:00"/>
-      </story>
-      <shop/></banners></x>)");
-  }
-
-  const std::string folder = "zembo_assets/images/homepage/banners/";
-};
-
-TEST_F(Banners, AppearDuringTheirEvent) {
+TEST(Banners, AppearDuringTheirEvent) {
+  load<HomePageBook>("HomePageBook.xml", R"(<x><banners>
+    <story defaultImage="usual.png">
+      <event image="late.png" startDate="2016-03-20 00:00:00" endDate="2016-03-21 00:00:00"/>
+      <event image="first.png" startDate="2016-03-01 00:00:00" endDate="2016-03-10 00:00:00"/>
+      <event image="second.png" startDate="2016-03-05 00:00:00" endDate="2016-03-10 00:00:00"/>
+    </story></banners></x>)");
   const Record<PageButtonRef> story = HomePageBook::lookupButton(Page::PAGE_QUEST);
+  const std::string folder = "zembo_assets/images/homepage/banners/";
 
   setNow("2016-03-06 00:00:00");  // during the first and the second event
   EXPECT_EQ(story->getCurrentBackgroundURL(), folder + "first.png");
@@ -318,7 +310,9 @@ TEST_F(Banners, AppearDuringTheirEvent) {
   EXPECT_FALSE(story->getNextEvent());
 }
 
-TEST_F(Banners, AreOptional) {
+TEST(Banners, AreOptional) {
+  load<HomePageBook>("HomePageBook.xml", "<x><banners><shop/></banners></x>");
+
   const Record<PageButtonRef> shop = HomePageBook::lookupButton(Page::PAGE_SHOP);
   EXPECT_EQ(shop->getCurrentBackgroundURL(), "");
 

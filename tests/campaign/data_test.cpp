@@ -211,7 +211,8 @@ TEST_F(LocalCampaign, ListsOfQuestsContainOnlyExistingOnes) {
   EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
 }
 
-TEST_F(LocalCampaign, BeginnersCanDoTheirDailyTasksOnFirstIsle) {
+// Beginners can't do tasks for members, or those that require another quest.
+TEST_F(LocalCampaign, BeginnersCanDoEnoughDailyTasksOnFirstIsle) {
   const auto tasksForBeginners = values(
       "JobBook", "//jobs/job[@id = //dailyJobs/job/@id][not(@jobsReq) and not(@membersOnly)]/@id");
 

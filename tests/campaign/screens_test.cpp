@@ -76,8 +76,8 @@ TEST_F(CampaignMap, FillsEveryScreen) {
 
   for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
     game.setSize(size.x, size.y);
-    const Rect screen{0, 0, size.x, size.y};
-    EXPECT_EQ(worldIn(game).grown(1).intersection(screen), screen) << size.x;
+    const Rect world = worldIn(game).grown(1);  // allows rounding errors
+    EXPECT_TRUE(world.contains({0, 0}) && world.contains(size)) << size.x;
   }
 }
 
@@ -87,9 +87,11 @@ TEST_F(CampaignMap, CanBeDraggedAfterResize) {
   game.setSize(width, 720);
   ASSERT_NEAR(worldIn(game).right(), width, 1);
 
-  game.drag(Point{1480, 90}, Point{1480 + distance, 90});
+  constexpr Point start{1480, 90};
+  game.drag(start, Point{start.x + distance, start.y});
 
-  EXPECT_GT(worldIn(game).right(), width + distance / 2);
+  const double moved = worldIn(game).right() - width;
+  EXPECT_GT(moved, distance / 2);  // the map may still be gliding
 }
 
 TEST_F(CampaignMap, SwipeDoesNotOpenZone) {
@@ -202,7 +204,7 @@ TEST_F(SparseWorldMap, ExplainsWhyZoneIsLocked) {
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
 
-TEST_F(WorldMap, LoadsMissingPictureOnNextVisit) {
+TEST_F(WorldMap, LoadsUnreadablePictureAgainOnNextVisit) {
   const auto setPicture = [this](const std::string& data) {
     AssetLoader::clearCache();
     game.server().content().put("/zembo_assets/images/zones/world.jpg", data);
@@ -211,8 +213,8 @@ TEST_F(WorldMap, LoadsMissingPictureOnNextVisit) {
   openMap();
   EXPECT_TRUE(worldIn(game).empty());
 
-  const auto png = make<Pixels>(244, 80)->encodePng();
-  setPicture({png.begin(), png.end()});
+  const auto readable = make<Pixels>(244, 80)->encodePng();  // the extension doesn't matter
+  setPicture({readable.begin(), readable.end()});
   play({"click backBtn", "click storyBtn", "until zone1"});
   EXPECT_FALSE(worldIn(game).empty());
 
@@ -268,7 +270,7 @@ TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
   play({"click resetBtn", "click yesBtn", "gone resetBtn"});
 
   const ZoneDifficultyPanel& nodes = RevampedZoneWindow::current()->currentPanel();
-  const ZoneNodeTile* first = nodes.getZoneNodeTileByID(0);
+  const ZoneNodeTile* first = nodes.tiles().front();
   EXPECT_EQ(nodes.getLastNode(), first) << "all other nodes must be locked";
   game.expect("node1/star_left");
   constexpr double eightHours = 8 * 3600'000;
@@ -283,6 +285,7 @@ TEST_F(WorldMap, NewZoneOpensOnlyIfSelectedDifficultyIsUnlocked) {
     if (isStoryOfSecondZone) zone.update({{ZONE_COMPLETES, 0}, {ZONE_NODE_COMPLETES, {0}}});
   }
   openMap();
+  // The event contains the zone that opens, not the completed one.
   const auto completeFirstZone = [] {
     const Record<ZoneRef> next = ZoneBook::lookup(2);
     Droskans::PROJECT()->dispatch(BattleEvent(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = next}));
@@ -346,7 +349,7 @@ TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
 
 // Normally, the map opens the window of the new zone after revealing it.
 TEST_F(BeatenBoss, KeepsZoneWindowThatPlayerHasOpened) {
-  play({"repeat homeBtn DialogPopup"});
+  game.clickUntil("homeBtn", "DialogPopup");
   readConversation();
 
   menu().setPage(Page::PAGE_QUEST);  // as a click on a task does
@@ -366,14 +369,11 @@ class NodeBattle : public WorldMap {
     game.wait(600);
   }
 
-  ZoneNodeTile& node() {
-    return *RevampedZoneWindow::current()->currentPanel().getZoneNodeTileByID(0);
-  }
+  ZoneNodeTile& node() { return *RevampedZoneWindow::current()->currentPanel().tiles().front(); }
 };
 
 TEST_F(NodeBattle, CostsEnergyOnceHoweverOftenItIsEntered) {
-  // Enters again when the first answer arrives, before the battle starts. Doing so after every
-  // answer would never end if each of these calls sent another request.
+  // Enter once more when the first answer arrives, before the battle starts.
   GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), [this] { node().enterBattle(); });
   const int cost = node().nodeRef()->energy();
 
@@ -409,7 +409,7 @@ TEST_F(NodeBattle, StartsEvenIfItsAnswerArrivesLater) {
 TEST_F(WorldMap, NothingOpensOverStartingBattle) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");
-  tellServer("fight veteran 1 0 3");
+  startBattle();
   const auto battleHasArrived = [] { return menu().battleScreen() != nullptr; };
   ASSERT_TRUE(game.waitFor(1000, battleHasArrived));
 
@@ -427,15 +427,18 @@ TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   const auto outdatedLevel = StarLevelBook::lookupByStars(0);
   player().setStarLevelData(outdatedLevel);
 
-  play({"server fight veteran 1 0 3", "click autoPlayBtn", "until RevampedVictoryWindow"});
+  startBattle();
+  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
   play({"click homeBtn", "until gone BattleScreen", "wait 1000"});
 
   EXPECT_EQ(player().starLevelData(), reachedLevel);
 }
 
 TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
-  tellServer("set newcomer rail1/0/tut2/5 true");  // the first battle of the tutorial
-  game.login("newcomer");                          // closes the tutorial's guide
+  Json& firstRail = game.account("newcomer").state()[TUTORIAL_ALL_RAILS][0];
+  const int firstBattle = TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID;
+  firstRail[TUTORIAL_STEPS_COMPLETED][firstBattle] = true;
+  game.login("newcomer");  // closes the tutorial's guide
 
   game.click("node1/battleBtn");
 
@@ -537,7 +540,7 @@ TEST_F(MainScreen, ConversationCompletesFirstTutorialStep) {
   const auto conversation = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
   game.wait(1000);
 
-  conversation->doBack();
+  conversation->doBack();  // ends it
 
   game.wait(600);
   const TutorialRail& rail = *player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);

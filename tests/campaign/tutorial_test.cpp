@@ -151,10 +151,10 @@ TEST_F(Tutorial, DescribesAllStepsInOneRequest) {
   EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::SEND_RAIL_INFO.code);
   const auto& rails = sent[0].getObjects(TUTORIAL_ALL_RAILS);
   ASSERT_THAT(rails, SizeIs(2));
-  EXPECT_THAT(rails[1].getObjects(TUTORIAL_STEP_INFORMATION), SizeIs(11));
+  EXPECT_THAT(rails[1].getObjects(TUTORIAL_STEP_INFORMATION), SizeIs(stepsOf(GUILD)));
 
   const auto& mainSteps = rails[0].getObjects(TUTORIAL_STEP_INFORMATION);
-  ASSERT_THAT(mainSteps, SizeIs(15));
+  ASSERT_THAT(mainSteps, SizeIs(stepsOf(MAIN)));
   const ServerObject& tenth = mainSteps[9];
   EXPECT_EQ(tenth.getInteger(TUTORIAL_STEP), 10);
   EXPECT_EQ(tenth.getInteger(TUTORIAL_BLOB_ID), 10);
@@ -212,7 +212,7 @@ TEST_F(Tutorial, OpensBattleForStepsThatRunThere) {
   EXPECT_THAT(happened, ElementsAre("run battle step 8"));
 }
 
-// The tenth step ends with the battle, so there is nothing to run.
+// The tenth step is to win the second battle, so there is nothing to run after the ninth.
 TEST_F(Tutorial, LeavesTenthStepToBattle) {
   const auto tutorial = logIn({rail(MAIN, stepsUpTo(7))});
   battle = make<Battle>();
@@ -224,7 +224,8 @@ TEST_F(Tutorial, LeavesTenthStepToBattle) {
 
   happened.clear();
   confirm(MAIN, 9);
-  EXPECT_THAT(happened, ElementsAre("tutorial_elemental_wheel"));
+  const std::string eventForAnalytics = "tutorial_elemental_wheel";
+  EXPECT_THAT(happened, ElementsAre(eventForAnalytics));
 }
 
 TEST_F(Tutorial, IgnoresInvalidConfirmations) {
@@ -242,8 +243,9 @@ TEST_F(Tutorial, IgnoresInvalidConfirmations) {
 
 // Players can skip a step during a battle. This must not trap them in the tutorial.
 TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOnes) {
-  const auto tutorial =
-      logIn({rail(MAIN, {1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14}), rail(BATTLE_THREE, {})});
+  std::vector<int> completed = stepsUpTo(14);
+  std::erase(completed, 9);  // skipped
+  const auto tutorial = logIn({rail(MAIN, completed), rail(BATTLE_THREE, {})});
   sent.clear();
 
   confirm(MAIN, 15);
@@ -289,6 +291,7 @@ TEST_F(Tutorial, StartsSecondRailAfterThirdBattle) {
   EXPECT_THAT(happened, ElementsAre("load step 2 of rail 2"));
 }
 
+// The player returns home in the middle of the second rail.
 TEST_F(Tutorial, UnlocksHomePageBeforeItsEnd) {
   const auto tutorial = logIn({completedRail(MAIN), rail(BATTLE_THREE, {1})});
   EXPECT_FALSE(tutorial->homePageUnlocked());

@@ -90,23 +90,27 @@ TEST_F(Campaign, HitboxHasDefaultSizeAndPosition) {
   EXPECT_EQ(ZoneBook::lookup(SECOND)->hitbox(), (Rect{-70, -70, 140, 140}));
 }
 
-TEST_F(Campaign, DifficultiesHaveTheirOwnRulesAndNodes) {
+TEST_F(Campaign, DifficultiesHaveTheirOwnRules) {
   const Record<ZoneRef> zone = ZoneBook::lookup(FIRST);
-  const Record<ZoneDifficultyRef> story = zone->getDifficulty(STORY);
-  const Record<ZoneDifficultyRef> hard = zone->getDifficulty(HARD);
 
-  EXPECT_EQ(story->zoneRef(), zone);
-  EXPECT_FALSE(story->canReset());
+  EXPECT_FALSE(zone->getDifficulty(STORY)->canReset());
+  EXPECT_TRUE(zone->getDifficulty(HARD)->canReset());
+  EXPECT_THAT(zone->getDifficulty(HARD)->requiredDifficulties(), ElementsAre(STORY));
+  EXPECT_FALSE(zone->getDifficulty(ZoneDifficultyRef::TYPE_ANY));  // not a real difficulty
+}
+
+TEST_F(Campaign, DifficultyFindsItsZoneAndNodes) {
+  const Record<ZoneDifficultyRef> story = ZoneBook::lookupDifficulty(FIRST, STORY);
+
+  EXPECT_EQ(story->zoneRef(), ZoneBook::lookup(FIRST));
   EXPECT_EQ(story->getNodeSize(), 6);  // nodes 1 to 7, without 6
-  EXPECT_EQ(story->getCompleteNode(), story->getNode(7));
-  EXPECT_EQ(story->getLastNode(), story->getNode(7));
-
-  EXPECT_TRUE(hard->canReset());
-  EXPECT_THAT(hard->requiredDifficulties(), ElementsAre(STORY));
-  EXPECT_FALSE(hard->getCompleteNode());
-
-  EXPECT_FALSE(zone->getDifficulty(ZoneDifficultyRef::TYPE_ANY));
+  EXPECT_EQ(story->getLastNode(), node(7));
   EXPECT_FALSE(ZoneBook::lookupDifficulty(SECOND, STORY)->getLastNode());  // it has no nodes
+}
+
+TEST_F(Campaign, OnlyMarkedNodeCompletesItsZone) {
+  EXPECT_EQ(ZoneBook::lookupDifficulty(FIRST, STORY)->getCompleteNode(), node(7));
+  EXPECT_FALSE(ZoneBook::lookupDifficulty(FIRST, HARD)->getCompleteNode());
 }
 
 TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
@@ -171,14 +175,16 @@ class StoryProgress : public Campaign {
   Zones zones{{progress}};
 };
 
+// Nodes 2 and 3 require node 1.
 TEST_F(StoryProgress, UnlocksNodesAfterAllRequiredVictories) {
+  const int victoriesNeeded = node(1)->totalHealth();
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
 
-  progress->setNodeCompleteCount(1, 4);
+  progress->setNodeCompleteCount(1, victoriesNeeded - 1);
   EXPECT_FALSE(zones.nodeIsCompleted(node(1)));
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
 
-  progress->setNodeCompleteCount(1, 5);
+  progress->setNodeCompleteCount(1, victoriesNeeded);
   EXPECT_TRUE(zones.nodeIsCompleted(node(1)));
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 2, 3, 4, 7));
 }
@@ -195,9 +201,10 @@ TEST_F(StoryProgress, LocksNodesOfOtherPath) {
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 5, 7));
 }
 
+// Node 7 completes the zone.
 TEST_F(StoryProgress, KeepsCompletionAndStarsAfterReset) {
   const Record<ZoneDifficultyRef> story = ZoneBook::lookupDifficulty(FIRST, STORY);
-  progress->setNodeCompleteCount(1, 5);
+  progress->setNodeCompleteCount(1, node(1)->totalHealth());
   progress->setNodeCompleteCount(7, 1);
   progress->setCompletes(1);
   progress->setStarsForNode(7, 2);
@@ -250,19 +257,30 @@ TEST_F(StoryProgress, CountsVictoriesByNode) {
   EXPECT_EQ(changes, 1);
 }
 
-TEST_F(StoryProgress, CountsStars) {
+TEST_F(StoryProgress, CountsStarsByNode) {
+  progress->setStarsForNode(3, 2);
+
+  EXPECT_EQ(progress->getStarsForNode(3), 2);
+  for (int other : {2, 5}) EXPECT_EQ(progress->getStarsForNode(other), ZoneData::noDataExists);
+}
+
+TEST_F(StoryProgress, AddsUpStarsOfZone) {
+  progress->setStarsForNode(1, 3);
+  progress->setStarsForNode(3, 2);
+
+  EXPECT_EQ(progress->getStarCount(), 3 + 2);
+  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(FIRST, STORY), 3 + 2);
+  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(SECOND, STORY), 0);
+}
+
+TEST_F(StoryProgress, AnnouncesNewStars) {
   int changes = 0;
   ZoneData::starsChanged = [&] { ++changes; };
+
   progress->setStarsForNode(3, 2);
-  ZoneData::starsChanged = nullptr;
 
   EXPECT_EQ(changes, 1);
-  EXPECT_EQ(progress->getStarsForNode(3), 2);
-  EXPECT_EQ(progress->getStarsForNode(2), ZoneData::noDataExists);
-  EXPECT_EQ(progress->getStarsForNode(5), ZoneData::noDataExists);
-  EXPECT_EQ(progress->getStarCount(), 2);
-  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(FIRST, STORY), 2);
-  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(SECOND, STORY), 0);
+  ZoneData::starsChanged = nullptr;
 }
 
 TEST_F(StoryProgress, IgnoresInvalidNodes) {
