@@ -263,8 +263,8 @@ TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
   }
 }
 
-// The player may not see the question behind the message.
-TEST(Start, EscapeDoesNotCloseQuestionBehindMessage) {
+// The question stays in front of the message.
+TEST(Start, EscapeDoesNotCloseQuestionAfterMessageHasOpened) {
   Driver game;
   restart({{"platform", DESKTOP}});
   game.wait(3000);
