@@ -100,6 +100,7 @@ TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
   game.expect("shopBtn/badge");
 }
 
+// The reward is a pet, whose window leads to the places where its badges can be found.
 TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
   playThrough(SECOND_BATTLE);
   game.clickUntil("nextBtn", "JobCompletePopup");
@@ -112,6 +113,7 @@ TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
   playThrough(EXPERIENCE);
 }
 
+// The battle starts while the player is on the home page.
 TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
   restartAfter(WAY_BACK_TO_MAP);
   game.click("backBtn");
@@ -133,7 +135,7 @@ TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
   game.click("RevampedPreBattleSelectWindow/closeBtn");
 
   game.click("backBtn");
-  game.expect("DailyRewardsWindow");
+  game.expect("DailyRewardsWindow");  // greets players on the home page after the tutorial
 }
 
 }  // namespace

@@ -149,13 +149,15 @@ TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
   playThrough(QUEST_REWARD);  // the first step of the second rail
 }
 
+// The server has given the pet, but its answer doesn't reach the game.
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
   constexpr int summonedPet = 14;
   winFirstBattles(3);
-  restartAfter(WAY_HOME);
+  restartAfter(WAY_HOME);  // the summon comes next
   dropNextReply(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO);
 
-  playThrough(ALL_STEPS, [&] { press("\"Reconnect\""); });
+  const auto reconnectIfAsked = [&] { press("\"Reconnect\""); };
+  playThrough(ALL_STEPS, reconnectIfAsked);
 
   EXPECT_TRUE(Character::current()->getPetByID(summonedPet));
 }
@@ -171,6 +173,7 @@ TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
   game.wait(200);
   game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
 
+  // The guide mustn't appear even for a moment.
   for (int frame = 0; frame < 30; ++frame) {
     ASSERT_FALSE(game.has("OracleLarge"));
     game.wait(34);
@@ -186,7 +189,7 @@ TEST_F(Newcomer, CannotOpenQuestsWhileStepIsConfirmed) {
   delayRequests(2);
   playUntil("OracleSmall\"taller\"");  // the guide asks the player to close the profile
 
-  move();
+  move();  // closes it
   game.wait(600);
 
   EXPECT_FALSE(press("HomePageQuestButton/button"));
@@ -281,6 +284,7 @@ TEST_F(AcceptedName, IsKeptIfAnswerIsUnreadable) {
   EXPECT_EQ(Character::current()->name(), "Fern");
 }
 
+// After the first battle, the game reports that the player has looked at the first quest.
 TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
   playThrough(FIRST_BATTLE);
 
@@ -315,8 +319,8 @@ TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
 // The server refuses the summon if it has already given the pet.
 TEST_F(Newcomer, ContinuesWhenSummonGivesNoPet) {
   winFirstBattles(3);
-  account()["_gift"] = true;
-  restartAfter(WAY_HOME);
+  account()["_gift"] = true;  // the pet was given
+  restartAfter(WAY_HOME);     // the summon comes next
 
   playThrough(ALL_STEPS);
 
@@ -340,7 +344,6 @@ TEST_F(Newcomer, SkipsLessonsThatTeamCannotFollow) {
 
 TEST_F(Newcomer, RepeatsLostBattle) {
   playThrough(LONG_PRESS);
-  account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({3});
   // An enemy that a new player can't beat
   game.server().data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes><node id="1">
       <battles><battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle></battles>
