@@ -271,7 +271,7 @@ void Character::addMaxFusionPet(int petId) {
 
 int Character::futureShardDust() const {
   double dust = 0;
-  // Pets that can still be fused need their shards.
+  // Don't count the shards of other pets, which still need them for their fusions.
   for (int id : maxFusionPets_) {
     const Record<PetRef> pet = PetBook::lookup(id);
     if (!pet || !pet->rarityRef()) continue;
@@ -322,8 +322,8 @@ Ref<PetTeam> Character::getTeamForBattleType(int battleType) {
 
 PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this); }
 
+// The answer contains a team only if the server has put a new pet into it.
 void Character::checkAutoAssignPet(const ServerObject& answer) {
-  // The answer contains a team only if the server has put a new pet into it.
   if (!answer.has(EsConstants::TEAM_ID)) return;
 
   const Ref<PetTeam> team = getTeam(answer.getInteger(EsConstants::TEAM_ID));
@@ -376,7 +376,7 @@ Ref<GuildBuildingData> Character::getGuildBuildingData(int type) {
   const auto known = guildBuildings_.find(type);
   if (known != guildBuildings_.end()) return known->second;
 
-  const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
+  const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);  // never null
   if (!building->canUpgrade()) return nullptr;
 
   // Create the data on first use, and keep it until the player leaves the guild.

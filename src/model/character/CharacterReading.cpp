@@ -22,7 +22,8 @@
 using namespace EsConstants;
 
 Ref<Character> Character::fromEsObject(const ServerObject& answer) {
-  // Otherwise, the power of the pets could include bonuses of the previous player's collection.
+  // Forget the previous player first. Otherwise, the power of the pets could include bonuses of
+  // that player's collection.
   setCurrent(nullptr);
   const auto player =
       make<Character>(answer.getInteger(CHARACTER_ID), answer.getString(CHARACTER_NAME));
@@ -121,6 +122,6 @@ void Character::readTeams(const ServerObject& answer) {
   // Add a default team for each team that the player may have but hasn't saved yet.
   while (std::ssize(teams_) < teamsMax_) {
     const bool added = putTeam(PetTeam::createDefault(std::ssize(teams_)));
-    if (!added) return;
+    if (!added) return;  // the server allows more teams than the game
   }
 }

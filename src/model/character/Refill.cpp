@@ -34,6 +34,7 @@ void Refill::addPoint() {
 void Refill::countDown() {
   if (timer_) timer_->stop();
 
+  // Each point adds its cooldown to the time that is left.
   while (amount_ < kind_.max() && secondsLeft(clock_) <= 0) {
     addPoint();
     owner_->dispatch(kind_.millisecondsChange);
@@ -49,9 +50,10 @@ void Refill::tick() {
   --seconds_;
   // There are no ticks while the computer sleeps, but the clock keeps running.
   seconds_ = std::min(seconds_, secondsLeft(clock_));
-  seconds_ = std::max(seconds_, -1);
+  const bool isOver = seconds_ < 0;
+  if (isOver) seconds_ = -1;  // however long the computer slept
   owner_->dispatch(kind_.secondsChange);
-  if (seconds_ >= 0) return;
+  if (!isOver) return;
 
   if (amount_ < kind_.max()) addPoint();  // a purchase may have filled it already
   setMilliseconds(clock_.now());          // restarts the countdown

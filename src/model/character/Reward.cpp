@@ -18,23 +18,23 @@ void creditRefills(const ServerObject& message) {
   Character* player = Character::current();
   if (!player) return;
 
-  // Sets an amount or a clock, unless the message doesn't contain it.
-  const auto setAmount = [&](std::string_view key, void (Character::*set)(int)) {
-    if (message.has(key)) (player->*set)(message.getInteger(key));
-  };
-  const auto setClock = [&](std::string_view key, void (Character::*set)(double)) {
-    if (message.has(key)) (player->*set)(message.getNumber(key));
-  };
-
   // Set each amount before its clock, because the clock refills it.
-  setAmount(CHARACTER_ENERGY, &Character::setEnergy);
-  setClock(CHARACTER_ENERGY_MILLISECONDS, &Character::setEnergyMilliseconds);
-  setAmount(CHARACTER_TOKENS, &Character::setTokens);
-  setClock(CHARACTER_TOKEN_MILLISECONDS, &Character::setTokenMilliseconds);
-  setAmount(CHARACTER_TICKETS, &Character::setTickets);
-  setClock(CHARACTER_TICKET_MILLISECONDS, &Character::setTicketMilliseconds);
-  setAmount(CHARACTER_BOSS_TICKETS, &Character::setBossTickets);
-  setClock(CHARACTER_BOSS_TICKET_MILLISECONDS, &Character::setBossTicketMilliseconds);
+  if (message.has(CHARACTER_ENERGY)) player->setEnergy(message.getInteger(CHARACTER_ENERGY));
+  if (message.has(CHARACTER_ENERGY_MILLISECONDS))
+    player->setEnergyMilliseconds(message.getNumber(CHARACTER_ENERGY_MILLISECONDS));
+
+  if (message.has(CHARACTER_TOKENS)) player->setTokens(message.getInteger(CHARACTER_TOKENS));
+  if (message.has(CHARACTER_TOKEN_MILLISECONDS))
+    player->setTokenMilliseconds(message.getNumber(CHARACTER_TOKEN_MILLISECONDS));
+
+  if (message.has(CHARACTER_TICKETS)) player->setTickets(message.getInteger(CHARACTER_TICKETS));
+  if (message.has(CHARACTER_TICKET_MILLISECONDS))
+    player->setTicketMilliseconds(message.getNumber(CHARACTER_TICKET_MILLISECONDS));
+
+  if (message.has(CHARACTER_BOSS_TICKETS))
+    player->setBossTickets(message.getInteger(CHARACTER_BOSS_TICKETS));
+  if (message.has(CHARACTER_BOSS_TICKET_MILLISECONDS))
+    player->setBossTicketMilliseconds(message.getNumber(CHARACTER_BOSS_TICKET_MILLISECONDS));
 }
 
 ItemList creditReward(const ServerObject& message, bool withTotals) {

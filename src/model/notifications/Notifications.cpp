@@ -27,6 +27,7 @@ std::vector<Reminder> retentionReminders() {
   std::vector<Reminder> reminders;
   for (int seconds : VariableBook::notificationRetentionSeconds()) {
     const std::size_t index = reminders.size();
+    // The game data may contain more delays than there are messages.
     const char* message = index < std::size(messages) ? messages[index] : "";
     reminders.push_back({"", message, double(seconds)});
   }
@@ -47,6 +48,11 @@ double secondsToFullEnergy(const Character& player) {
   return pointsAfterNext * secondsPerPoint + player.energySeconds();
 }
 
+// Returns a negative number if the bag is already free.
+double secondsToFreeBag(const BundleRef& bag) {
+  return (bag.nextFreeDate() - ServerPlugin::getDate()) / 1000;
+}
+
 // Returns the reminders that the player's settings allow.
 std::vector<Reminder> allowedReminders() {
   std::vector<Reminder> reminders = retentionReminders();
@@ -59,18 +65,18 @@ std::vector<Reminder> allowedReminders() {
 
   const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
   if (settings.notificationFreeBag() && bag)
-    reminders.push_back(freeBagReminder((bag->nextFreeDate() - ServerPlugin::getDate()) / 1000));
+    reminders.push_back(freeBagReminder(secondsToFreeBag(*bag)));
   return reminders;
 }
 
 }  // namespace
 
-void Notifications::init() { last_ = Loop::now(); }
+void Notifications::init() { openedOrLeftAt_ = Loop::now(); }
 
 void Notifications::sendLocal() {
-  const bool wasJustOpened = Loop::now() - last_ < ACTIVE_DELAY * 1000;
+  const bool wasJustOpened = Loop::now() - openedOrLeftAt_ < ACTIVE_DELAY * 1000;
   if (!AppInfo::isMobile() || wasJustOpened) return;
-  last_ = Loop::now();
+  openedOrLeftAt_ = Loop::now();
 
   const std::vector<Reminder> reminders = allowedReminders();
   for (int id = 0; id < std::ssize(reminders); ++id) {
@@ -86,7 +92,7 @@ void Notifications::sendLocal() {
 // many as there can be. The texts may belong to other ids.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
-  last_ = Loop::now();
+  openedOrLeftAt_ = Loop::now();
 
   std::vector<Reminder> all = retentionReminders();
   all.push_back(energyReminder());

@@ -13,5 +13,5 @@ class Notifications {
   static void removeLocal();
 
  private:
-  static inline double last_ = 0;  // time when the player last opened or left the game
+  static inline double openedOrLeftAt_ = 0;  // time when the player last did either
 };

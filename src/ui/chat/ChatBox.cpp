@@ -121,7 +121,9 @@ void WorldChat::addEnabledBox() {
 }
 
 OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
-  friends_ = &FriendList::in(child("placeholderFriends"), 1, [this](int id) { onPicked(id); });
+  constexpr int columns = 1;
+  friends_ =
+      &FriendList::in(child("placeholderFriends"), columns, [this](int id) { onPicked(id); });
   Util::onClick(child("friendsBtn"), this, [this] {
     DialogManager::showDialog(make<FriendWindow>(), getParentClass<BasicWindow>());
   });

@@ -76,6 +76,7 @@ void whisper(ChatPane& pane, const std::string& recipient, const std::string& me
   }
   if (!player().guildData()) return refuseUnknown(pane, name);
 
+  // The recipient may be a member of the player's guild.
   const auto search = [&pane, name, message](DALCEvent& reply) {
     whisperToMember(pane, GuildMemberData::listFromEsObject(reply.esob), name, message);
   };

@@ -89,7 +89,7 @@ void ChatPane::setTyped(const std::string& text) {
 void ChatPane::submit() {
   if (input_.text().empty() || !input_.editable()) return;
 
-  sent_ = input_.text();
+  sent_ = input_.text();  // refuse() puts it back into the input
   setTyped("");
   log_.scrollToNextLine = true;
 

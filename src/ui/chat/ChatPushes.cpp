@@ -170,7 +170,8 @@ void ChatPushes::onOneToOneMessage(Message message) {
   const int sender = message.getInteger(CHARACTER_ID);
   const int recipient = message.getInteger(MESSAGE_RECIPIENT);
   const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
-  const bool isIgnored = line ? line->isIgnored() : bool(player().getChatData(sender));
+  const bool isOnIgnoreList = player().getChatData(sender) != nullptr;
+  const bool isIgnored = line ? line->isIgnored() : isOnIgnoreList;
   if (isIgnored) return;
 
   // Messages without a text count as unread, too.

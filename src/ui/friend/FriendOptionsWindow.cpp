@@ -88,7 +88,7 @@ void FriendOptionsWindow::openChat() {
   }
 
   if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
-  MenuOpeners::get().openChat();
+  MenuOpeners::get().openChat();  // opens at once, because chat() has already asked for permission
   MenuPushes::of<ChatPushes>()->window()->talkTo(partner->charID());
 }
 

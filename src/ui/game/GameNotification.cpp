@@ -37,7 +37,8 @@ Record<ItemRef> itemOf(std::string_view data) {
 }
 
 // Returns the text of a notice, or an empty string if its item is unknown. `name` is the player,
-// guild or rank that the notice is about.
+// guild or rank that the notice is about. `data` depends on the type: points, an item, a guild or a
+// whole message.
 std::string textOf(int type, const std::string& name, const std::string& data) {
   using N = GameNotification;
   const std::string who = green(name) + " ";
@@ -118,7 +119,8 @@ void GameNotification::showNotification(const std::string& text, double seconds)
     const double end = room / 2 - field.width();
     animate(&field, seconds - 2 * rest, {.x = end}, {.delay = rest, .ease = ease::linear});
   }
-  animate(&child("strip"), 0.5, {.width = room + 200});
+  constexpr double fadingEdges = 200;  // the ends of the strip are transparent
+  animate(&child("strip"), 0.5, {.width = room + fadingEdges});
 }
 
 void GameNotification::hide() {

@@ -139,6 +139,7 @@ void JobPushes::onDailyReset(Message message) {
       DialogManager::showErrorCode(code, {.closeApp = true});
     });
   } else {
+    // Unlike replaceJobs(), this forgets what the player has done today.
     setJobs(message, readJobs(message));
     readJobDate(message);
   }

@@ -52,5 +52,5 @@ void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
   for (const Ref<ItemData>& item : items)
     Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);
   Util::showIn(placeholder, row);
-  if (!look.centered) row->setX(box.x);
+  if (!look.centered) row->setX(box.x);  // showIn() has centred it
 }

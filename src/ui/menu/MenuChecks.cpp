@@ -37,12 +37,44 @@ bool hasDailyReward(int day) {
 
 // Waits until the player is free, because the reward may arrive during a battle or a conversation.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
-  whenFree(&menu, [=, &menu] {
+  whenFree(&menu, [&menu, items, closed] {
     const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
     // Wait a frame, because all windows may be closing at the same time.
-    window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
+    window->once(event::close, &menu, [&menu, closed] { Loop::nextFrame(&menu, closed); });
     DialogManager::showDialog(window);
   });
+}
+
+// Credits the daily reward if the player has received one. Returns its items, unless there is
+// nothing to show.
+std::optional<ItemList> creditDailyReward(const ServerObject& answer) {
+  if (answer.has(ACTION_ERROR)) return std::nullopt;
+
+  const int day = answer.getInteger(CHARACTER_DAILY);
+  player().setDaily(day);
+  player().setDailyOneWeek(answer.getInteger(CHARACTER_DAILY_ONE_WEEK));
+
+  const bool hasNewReward = answer.getBoolean(DAILY_REWARD_CLAIMED, false);
+  if (!hasNewReward) return std::nullopt;
+
+  const ItemList items = itemsOf(answer);
+  player().addItems(items);
+  player().setDailyTime(Util::parseServerDate(answer.getString(CHARACTER_DAILY_TIME)));
+
+  // The window can't show a day that is missing in the catalogue.
+  if (!hasDailyReward(day)) return std::nullopt;
+  return items;
+}
+
+// Asks for a rating, unless the last check was at exactly the same time of the account's week.
+void checkIfRatedThisWeek(MenuScreen& menu) {
+  SaveState& saved = Droskans::SAVE_STATE();
+  const double accountAge = Util::dateToNumber() - player().createTime();
+  const double timeOfWeek = std::fmod(accountAge, week);  // in milliseconds
+  if (timeOfWeek == saved.checkRated7Days()) return;
+
+  saved.setCheckRated7Days(timeOfWeek);
+  menu.checkIfRatedGame();
 }
 
 }  // namespace
@@ -62,23 +94,9 @@ void MenuScreen::checkDailyRewards() {
 }
 
 void MenuScreen::onDailyReward(DALCEvent& reply) {
-  const ServerObject& esob = reply.esob;
-  if (esob.has(ACTION_ERROR)) return checkPendingPurchases();
-
-  const int day = esob.getInteger(CHARACTER_DAILY);
-  player().setDaily(day);
-  player().setDailyOneWeek(esob.getInteger(CHARACTER_DAILY_ONE_WEEK));
-
-  const bool hasNewReward = esob.getBoolean(DAILY_REWARD_CLAIMED, false);
-  if (!hasNewReward) return checkPendingPurchases();
-
-  const ItemList items = itemsOf(esob);
-  player().addItems(items);
-  player().setDailyTime(Util::parseServerDate(esob.getString(CHARACTER_DAILY_TIME)));
-
-  // The window can't show a day that is missing in the catalogue.
-  if (hasDailyReward(day))
-    showDailyReward(*this, items, [this] { checkPendingPurchases(); });
+  const std::optional<ItemList> items = creditDailyReward(reply.esob);
+  if (items)
+    showDailyReward(*this, *items, [this] { checkPendingPurchases(); });
   else
     checkPendingPurchases();
 }
@@ -90,16 +108,10 @@ void MenuScreen::checkPendingPurchases() {
 // Asks for a rating if the account is at least two days old.
 void MenuScreen::checkIfRatedGameOnDate() {
   const double created = player().createTime();
-  if (!Util::numDaysPassed(created, 2)) return;
-
-  if (Util::numDaysPassed(created, 7)) {
-    SaveState& saved = Droskans::SAVE_STATE();
-    const double timeOfWeek = std::fmod(Util::dateToNumber() - created, week);
-    const bool isSameCheck = timeOfWeek == saved.checkRated7Days();  // in milliseconds
-    if (isSameCheck) return;
-    saved.setCheckRated7Days(timeOfWeek);
-  }
-  checkIfRatedGame();
+  if (Util::numDaysPassed(created, 7))
+    checkIfRatedThisWeek(*this);
+  else if (Util::numDaysPassed(created, 2))
+    checkIfRatedGame();
 }
 
 // Asks players on phones for a rating, but only once.
@@ -141,31 +153,30 @@ void MenuScreen::doLogout() {
 
   disable();
   DialogManager::clearDialogs();
-  ask(CharacterDALC::doLogout(), this,
-      [this] {
-        Droskans::SAVE_STATE().forgetPlayer();
-        leave();
-      },
-      {.failed = [this] {
-        // The caller may have set `relog` to log in again after this log-out. Don't do that after
-        // the next one.
-        Droskans::PROJECT()->relog = false;
-        enable();
-      }});
+  const auto onLoggedOut = [this] {
+    Droskans::SAVE_STATE().forgetPlayer();
+    leave();
+  };
+  const auto onFailed = [this] {
+    // The caller may have set `relog` to log in again after this log-out. Don't do that after the
+    // next one.
+    Droskans::PROJECT()->relog = false;
+    enable();
+  };
+  ask(CharacterDALC::doLogout(), this, onLoggedOut, {.failed = onFailed});
 }
 
 void MenuScreen::doRelog() {
   if (disabled()) return;
 
   disable();
-  ask(CharacterDALC::doLogout(), this,
-      [this] {
-        // Set this before disconnecting. Otherwise, the game reports a lost connection.
-        Droskans::PROJECT()->relog = true;
-        ServerPlugin::disconnect();
-        leave();
-      },
-      {.failed = [this] { enable(); }});
+  const auto onLoggedOut = [this] {
+    // Set this before disconnecting. Otherwise, the game reports a lost connection.
+    Droskans::PROJECT()->relog = true;
+    ServerPlugin::disconnect();
+    leave();
+  };
+  ask(CharacterDALC::doLogout(), this, onLoggedOut, {.failed = [this] { enable(); }});
 }
 
 // Removes the main screen while a transition covers it.

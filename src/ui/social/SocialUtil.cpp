@@ -82,8 +82,8 @@ void replace(std::string& pattern, std::string_view placeholder, const std::stri
   if (at != std::string::npos) pattern.replace(at, placeholder.size(), value);
 }
 
-// Fills the placeholders of a post, which depend on its event. The last two parameters are those of
-// postToFacebookFeedRequest().
+// Fills the placeholders of a post, which depend on its event. `referenceID` is a pet or an
+// achievement. `text` is the name of an opponent or a referral code.
 std::string fill(std::string pattern, const SocialReference& post, int referenceID,
                  const std::string& text) {
   replace(pattern, "{*PLAYERNAME*}", nameOf(Character::current()));
