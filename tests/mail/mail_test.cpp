@@ -38,7 +38,8 @@ Json giftOf(const Json& items) {
           {MESSAGE_SUBJECT, "Gift"},
           {ITEM_LIST, items}};
 }
-const Json gift = giftOf({gold(700), item(ItemRef::ITEM_TYPE_MATERIAL, SEED, 5)});
+constexpr int GIFT_GOLD = 700, GIFT_SEEDS = 5;
+const Json gift = giftOf({gold(GIFT_GOLD), item(ItemRef::ITEM_TYPE_MATERIAL, SEED, GIFT_SEEDS)});
 
 struct Mail : SharedServer {
   void send(const Json& letter) { tellServer("mail veteran " + letter.dump()); }
@@ -75,7 +76,7 @@ struct TroubledClaim : Mail {
   static Wealth wealth() {
     return {player().gold(), player().getItemQty(MaterialBook::lookup(SEED))};
   }
-  Wealth afterGift() const { return {before.gold + 700, before.seeds + 5}; }
+  Wealth afterGift() const { return {before.gold + GIFT_GOLD, before.seeds + GIFT_SEEDS}; }
 
   void doubleClickClaim() {
     const Point button = game.aim("greenButton");
@@ -196,7 +197,8 @@ TEST_F(Mail, EveryKindOfItemCanBeShownAndClaimed) {
   game.audit();
 }
 
-// Arrows appear beside items that don't fit into the window.
+// Arrows appear beside items that don't fit into the window. A tile that they covered would be
+// shown narrower than it is.
 TEST_F(Mail, ScrollArrowsDoNotCoverAmounts) {
   send(giftOf(Json(6, gold(1'500'000))));
   game.login("veteran");
@@ -392,15 +394,17 @@ TEST_F(LetterWithLink, DoesNothingIfPageOrQuestIsUnknown) {
   }
 }
 
-// Scrolls to the last of twelve letters, which is the only unread one.
+// Scrolls to the last letter, which is the only unread one.
 struct LongInbox : Mail {
   LongInbox() {
     send({{MESSAGE_IS_OPENED, false}});
-    for (int i = 1; i < 12; ++i) send({{MESSAGE_IS_OPENED, true}});  // newer letters come first
+    for (int i = 1; i < LETTERS; ++i) send({{MESSAGE_IS_OPENED, true}});  // newer ones come first
     game.login("veteran");
     openInbox();
-    list().scrollTo(11);
+    list().scrollTo(LETTERS - 1);
   }
+
+  static constexpr int LETTERS = 12;
 };
 
 TEST_F(LongInbox, KeepsScrollPositionAfterReading) {
@@ -420,7 +424,7 @@ TEST_F(LongInbox, ScrollsToTopAfterDeletingEvenIfLetterIsClosedEarly) {
   game.click("SpecificInboxMessageWindow/closeBtn");  // before the server has answered
   game.wait(4000);
 
-  EXPECT_EQ(list().count(), 11);
+  EXPECT_EQ(list().count(), LETTERS - 1);
   EXPECT_TRUE(list().atStart());
 }
 
@@ -452,12 +456,13 @@ TEST_F(Mail, RepeatedDeleteClicksDeleteOnlyOneLetter) {
 struct MailServer : WithServer {
   static int errorForClaim(Client& player, int id,
                            const DALCAction& request = MailDALC::CLAIM_ITEMS) {
+    player.catchUp();  // so that the answer comes before other messages
     return errorOf(player.ask(
         request.dalc, request.code,
         ServerObject().setLong(MESSAGE_ID, id).setBoolean(GUILD_APPLICATIONSRESPONSE, true)));
   }
   static std::size_t countLetters(Client& player) {
-    player.catchUp();  // so that the answer comes first
+    player.catchUp();
     return player.ask(MailDALC::GET_MESSAGES).getObjects(MESSAGES_LIST).size();
   }
   void letDaysPass(int days) { tellServer("clock +" + std::to_string(1.0 * days * DAY)); }
@@ -474,20 +479,27 @@ TEST_F(MailServer, PaysGiftOnceAndOnlyToItsOwner) {
   tellServer("mail veteran " + gift.dump());
 
   EXPECT_EQ(errorForClaim(*other, 1), REFUSED);
-  EXPECT_EQ(errorForClaim(*owner, 1, MailDALC::GUILD_INVITE), REFUSED);
   EXPECT_EQ(errorForClaim(*owner, 1), 0);
   EXPECT_EQ(errorForClaim(*owner, 1), REFUSED);
 
-  EXPECT_EQ(goldOfOwner(), before + 700);
+  EXPECT_EQ(goldOfOwner(), before + GIFT_GOLD);
+}
+
+TEST_F(MailServer, GiftCannotBeAcceptedLikeGuildInvitation) {
+  const Ref<Client> player = logIn("veteran");
+  tellServer("mail veteran " + gift.dump());
+
+  EXPECT_EQ(errorForClaim(*player, 1, MailDALC::GUILD_INVITE), REFUSED);
 }
 
 TEST_F(MailServer, LettersExpireAfterThirtyDays) {
   const Ref<Client> player = logIn("veteran");
   tellServer("mail veteran " + gift.dump());
+
+  letDaysPass(29);
   EXPECT_EQ(countLetters(*player), 1u);
 
-  letDaysPass(30);
-
+  letDaysPass(1);
   EXPECT_EQ(errorForClaim(*player, 1), REFUSED);
   EXPECT_EQ(countLetters(*player), 0u);
 }
@@ -510,11 +522,10 @@ TEST_F(MailServer, LetterCanHaveItsOwnExpiryDate) {
   const Json letter = {{MESSAGE_TYPE, InboxMessageData::MESSAGE_ITEMS},
                        {MESSAGE_EXPIRE_DATE, "2027-12-26 00:00:00"}};
   tellServer("mail newcomer " + letter.dump());
-  constexpr int letterID = 2;  // the first letter is the welcome gift
 
   letDaysPass(30);
 
-  EXPECT_EQ(errorForClaim(*newcomer, letterID), 0);
+  EXPECT_EQ(errorForClaim(*newcomer, 1), 0);
 }
 
 }  // namespace

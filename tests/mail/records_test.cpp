@@ -53,7 +53,7 @@ TEST_F(MailRecords, SkipOnlyBrokenMessages) {
   ASSERT_EQ(list.size(), 2u);
   EXPECT_EQ(list[0]->messageID, 1);
   EXPECT_EQ(list[1]->messageID, huge);
-  EXPECT_EQ(errors, 1);  // only the broken one is reported
+  EXPECT_EQ(errors, 1);  // an empty message isn't an error
 }
 
 TEST_F(MailRecords, AnswerWithoutListIsEmptyInbox) {
@@ -80,30 +80,39 @@ TEST_F(MailRecords, MeaningOfLinkDependsOnType) {
   }
 }
 
-TEST_F(MailRecords, OnlyFailedMessageGetsTextsThatAreMissing) {
+TEST_F(MailRecords, ErrorMessageHasDefaultTexts) {
+  const InboxMessageData withoutTexts(mail(1, InboxMessageData::MESSAGE_ERROR));
+  EXPECT_NE(withoutTexts.subject, "");
+  EXPECT_NE(withoutTexts.innerTextMessage, "");
+
+  const InboxMessageData withSubject(
+      mail(1, InboxMessageData::MESSAGE_ERROR).setString(MESSAGE_SUBJECT, "Oops"));
+  EXPECT_EQ(withSubject.subject, "Oops");
+}
+
+TEST_F(MailRecords, NormalMessageMayHaveNoTexts) {
   const InboxMessageData normal(mail(1));
+
   EXPECT_EQ(normal.subject, "");
   EXPECT_EQ(normal.innerTextMessage, "");
+}
 
-  const InboxMessageData failed(
-      mail(1, InboxMessageData::MESSAGE_ERROR).setString(MESSAGE_SUBJECT, "Oops"));
-  EXPECT_EQ(failed.subject, "Oops");
-  EXPECT_NE(failed.innerTextMessage, "");
+TEST_F(MailRecords, ContainAttachedItems) {
+  load<CurrencyBook>("CurrencyBook.xml",
+                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
+  const ServerObject fiveGold = ServerObject()
+                                    .setInteger(ITEM_ID, 1)
+                                    .setInteger(ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY)
+                                    .setInteger(ITEM_QTY, 5);
 
-  const InboxMessageData withoutSubject(mail(1, InboxMessageData::MESSAGE_ERROR));
-  EXPECT_NE(withoutSubject.subject, "");
+  const InboxMessageData gift(mail(1).setObjects(ITEM_LIST, {fiveGold}));
+
+  EXPECT_EQ(gift.itemsAttached->at(0)->qty(), 5);
 }
 
 TEST_F(MailRecords, MissingItemsDifferFromEmptyList) {
-  load<CurrencyBook>("CurrencyBook.xml",
-                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
-  const ServerObject fiveGold =
-      ServerObject().setInteger(ITEM_ID, 1).setInteger(ITEM_TYPE, 3).setInteger(ITEM_QTY, 5);
-
   EXPECT_FALSE(InboxMessageData(mail(1)).itemsAttached);
   EXPECT_TRUE(InboxMessageData(mail(1).setObjects(ITEM_LIST, {})).itemsAttached);
-  const InboxMessageData gift(mail(1).setObjects(ITEM_LIST, {fiveGold}));
-  EXPECT_EQ(gift.itemsAttached->at(0)->qty(), 5);
 }
 
 // Sets the time zone of the player's computer, and restores it at the end.
