@@ -37,8 +37,9 @@ class ServerSnapshot {
 
   void restorePlayers() {
     for (auto& [id, player] : server_.accounts.players) {
-      const Json& atStart = players_.at(id);
-      if (player.saved() != atStart) player.state() = atStart;
+      const auto atStart = players_.find(id);
+      if (atStart == players_.end()) continue;  // a test has created this account
+      if (player.saved() != atStart->second) player.state() = atStart->second;
     }
   }
 

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "localserver/simulation/Simulation.h"
 #include "tests/PlayTest.h"
 #include "tests/ServerSnapshot.h"
 #include "tools/ScriptDate.h"
@@ -28,6 +29,7 @@ class SharedServer : public testing::Test {
     for (const char* command : {"lag 0", "silence off", "refuse 0", "drop"}) tellServer(command);
     Loop::setWallClock(SCRIPT_DATE);
     snapshot->restore();
+    localserver::Simulation::reset();
 
     std::filesystem::remove_all(std::getenv("XDG_DATA_HOME"));  // the game's settings
     game.restart();

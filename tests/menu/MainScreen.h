@@ -3,14 +3,17 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 
 // Runs the whole game. Tests can replace its pages and windows.
-class MainScreen : public PlayTest {
+class MainScreen : public SharedServer {
  protected:
-  ~MainScreen() override { MenuOpeners::get() = openers_; }
+  ~MainScreen() override {
+    MenuOpeners::get() = openers_;
+    game.setSize(800, 480);
+  }
 
   static MenuScreen& menu() { return *MenuScreen::current(); }
   static MenuOpeners& openers() { return MenuOpeners::get(); }

@@ -86,23 +86,26 @@ TEST_F(LongTexts, FitInPetWindows) {
   expectTextsToFit();
 }
 
+// Returns the speech bubble of an enemy, or null if there is none. Enemies stand in the right half
+// of the screen.
+const DisplayObject* openEnemyBubble() {
+  for (const DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble")) {
+    const bool hasOpened = bubble->alpha() == 1 && bubble->scaleX() == 1;
+    const bool belongsToEnemy = bubble->bounds(nullptr).x > 400;
+    if (hasOpened && belongsToEnemy) return bubble;
+  }
+  return nullptr;
+}
+
 TEST_F(LongTexts, FitInBattles) {
   play({"login veteran", "server fight veteran 1 0 2", "until ability0"});
   expectTextsToFit();
   game.click("ability0");
 
-  // Wait until an enemy says the name of its skill. Enemies stand at the right edge of the screen.
-  const DisplayObject* enemyBubble = nullptr;
-  const auto findEnemyBubble = [&] {
-    for (const DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble")) {
-      const bool hasOpened = bubble->alpha() == 1 && bubble->scaleX() == 1;
-      if (hasOpened && bubble->bounds(nullptr).x > 400) enemyBubble = bubble;
-    }
-    return enemyBubble != nullptr;
-  };
-  ASSERT_TRUE(game.waitFor(60'000, findEnemyBubble));
+  // Wait until an enemy says the name of its skill.
+  ASSERT_TRUE(game.waitFor(60'000, [] { return openEnemyBubble() != nullptr; }));
 
-  EXPECT_LE(enemyBubble->bounds(nullptr).right(), 800);
+  EXPECT_LE(openEnemyBubble()->bounds(nullptr).right(), 800);
 }
 
 }  // namespace

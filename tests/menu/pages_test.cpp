@@ -102,7 +102,7 @@ TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {
   }
 }
 
-TEST_F(Pages, GuildZoneAndBattlefieldLeadBackToGuild) {
+TEST_F(Pages, GuildZoneAndBattlefieldLeadBackToSameGuildPage) {
   game.login("veteran");
   menu().setPage(Page::PAGE_GUILD_ZONE);
   game.click("backBtn");
@@ -221,16 +221,16 @@ TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
 }
 
 TEST_F(MainScreen, SceneryCoversWidestWindow) {
-  const Rect screen{0, 0, 1600, 500};
+  constexpr int width = 1600, height = 500;
   const auto expectToCoverScreen = [&](const std::string& scene) {
     const auto& sprite = dynamic_cast<Sprite&>(game.find(scene));
-    const Rect box = sprite.child("extent").bounds(nullptr);
-    EXPECT_LE(box.x, screen.x) << scene;
-    EXPECT_LE(box.y, screen.y) << scene;
-    EXPECT_GE(box.right(), screen.right()) << scene;
-    EXPECT_GE(box.bottom(), screen.bottom()) << scene;
+    const Rect box = sprite.child("extent").bounds(nullptr);  // as large as the scenery
+    EXPECT_LE(box.x, 0) << scene;
+    EXPECT_LE(box.y, 0) << scene;
+    EXPECT_GE(box.right(), width) << scene;
+    EXPECT_GE(box.bottom(), height) << scene;
   };
-  game.setSize(1600, 500);
+  game.setSize(width, height);
   game.login("veteran");
 
   play({"click shopBtn", "expect RevampedShopPage"});
@@ -325,7 +325,7 @@ class StarLevelTile : public MainScreen {
 TEST_F(StarLevelTile, GlowsWhileLevelCanBeClaimed) {
   const int highest = StarLevelBook::size() - 1;
 
-  claimLevel(1);
+  claimLevel(1);  // the player has enough stars for level 2
   EXPECT_TRUE(hasGlow(menu().menuStarLevelTile()));
 
   claimLevel(highest);
@@ -334,7 +334,7 @@ TEST_F(StarLevelTile, GlowsWhileLevelCanBeClaimed) {
 }
 
 TEST_F(StarLevelTile, CountsNewStars) {
-  claimLevel(1);
+  claimLevel(1);  // after the highest level, the tile no longer counts stars
   const Ref<ZoneData> zone = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HARD);
   zone->setStarsForNode(1, 1);
   const int stars = player().zones()->getStarCount();
@@ -420,7 +420,8 @@ TEST_F(MainScreen, LoggingInAgainReturnsToHomePage) {
   EXPECT_FALSE(Droskans::DISCONNECTED());
 }
 
-TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
+TEST_F(MainScreen, BackgroundIsNeverBlackWhileLoggingInAgain) {
+  constexpr int x = 250, y = 70;  // a place without buttons or windows
   loginOnPhone();
   tellServer("lag 1000");
   menu().doRelog();
@@ -428,14 +429,15 @@ TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
 
   constexpr double frame = 34;
   for (double waited = 0; !game.has("MenuScreen") && waited < 7000; waited += frame) {
-    const unsigned background = game.screenshot()->at(250, 70) & 0xFFFFFF;
+    const unsigned background = game.screenshot()->at(x, y) & 0xFFFFFF;  // without its opacity
     ASSERT_NE(background, 0u) << "after " << waited << " ms\n" << game.tree();
     game.wait(frame);
   }
   game.until("HomePage");
 }
 
-// The main screen is expensive to draw, so a picture of it takes its place behind such a page.
+// A windowed page is surrounded by the main screen. That is expensive to draw, so a picture takes
+// its place.
 TEST_F(Pages, WindowedPageOpensOverScreenshot) {
   openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
   game.login("veteran");

@@ -288,6 +288,7 @@ TEST_F(Pushes, WithMissingFieldsBreakNothing) {
   game.until("ZonePage");
 }
 
+// These messages contain only the items, not the quest or the achievement that was completed.
 TEST_F(Pushes, WithMissingFieldsLoseNoReward) {
   game.login("veteran");
   const Record<ItemRef> seed = MaterialBook::lookup(1);
@@ -318,13 +319,13 @@ TEST_F(CompletedQuests, AreShownAfterBattle) {
   startBattle();
 
   complete({firstQuest});
-  game.until("ability0");
+  game.until("ability0");  // the transition to the battle has ended
   complete({firstQuest, secondQuest});
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
   play({"click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn"});
-  game.until("JobCompletePopup#2");
+  game.until("JobCompletePopup#2");  // there is one for each quest
 }
 
 // The last quest is shown at once. The battle quest waits for the transition after the battle.
@@ -420,16 +421,16 @@ TEST_F(Ticker, IgnoresMarkupInNames) {
 
 TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
   game.login("veteran");
-  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
-  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
+  ticker().addToQueue(fern, "Fern", GameNotification::TYPE_FRIEND_LOGIN);
+  ticker().addToQueue(fern, "Fern", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
   push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
                                 {NOTIFICATION_DATA, "Сервер закрывается на две минуты"}});
 
   // Each message is shown for almost 12 seconds.
   game.wait(11'500);
-  EXPECT_EQ(shownText(), "Ada has logged in");
+  EXPECT_EQ(shownText(), "Fern has logged in");
   game.wait(400);
-  EXPECT_EQ(shownText(), "Ada now has the highest Gauntlet run with 12,345 points!");
+  EXPECT_EQ(shownText(), "Fern now has the highest Gauntlet run with 12,345 points!");
   game.until("GameNotification", "Сервер закрывается");
 
   game.wait(11'000);
@@ -438,17 +439,22 @@ TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
   EXPECT_FALSE(ticker().visible());
 }
 
-TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
+TEST_F(Ticker, DoesNotAnnounceUnknownItem) {
   const char* unknownItem = "9999,2";  // id and type
   game.login("veteran");
 
-  ticker().addToQueue(fern, "Ada", GameNotification::TYPE_ITEM_OBTAIN, unknownItem);
-  EXPECT_FALSE(ticker().visible()) << "there is no text for an unknown item";
+  ticker().addToQueue(fern, "Fern", GameNotification::TYPE_ITEM_OBTAIN, unknownItem);
 
+  EXPECT_FALSE(ticker().visible());
+}
+
+TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
+  const char* knownItem = "1,2";  // id and type
+  game.login("veteran");
   Droskans::SAVE_STATE().setReducedNotifications(true);
 
   for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
-    ticker().addToQueue(player().id(), "Ada", type, "1,2");
+    ticker().addToQueue(fern, "Fern", type, knownItem);
 
   EXPECT_FALSE(ticker().visible());
 }
@@ -501,7 +507,7 @@ TEST_F(JoinedGuild, AnnouncesNewRank) {
   game.until("GameNotification", "Your League rank is now");
 }
 
-// The new announcement has the date at which the player read the old one.
+// According to the dates, the player has already read this announcement. But its text is new.
 TEST_F(JoinedGuild, MarksNewAnnouncementAsUnread) {
   Json message = guildMessage();
   Json& guild = message[GUILD_DATAOBJ];
@@ -613,12 +619,19 @@ TEST_F(FirstWindows, CheckPurchasesEvenWithoutDailyReward) {
 
   menu().onTransitionComplete();  // the reward has already been claimed
   game.wait(100);
-  EXPECT_EQ(purchaseChecks, 1);
 
+  EXPECT_EQ(purchaseChecks, 1);
+}
+
+TEST_F(FirstWindows, CheckPurchasesEvenIfDailyRewardIsRejected) {
+  game.login("veteran");
+  purchaseChecks = 0;
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::LOGIN_ERROR);
+
   menu().onTransitionComplete();
   game.wait(100);
-  EXPECT_EQ(purchaseChecks, 2);
+
+  EXPECT_EQ(purchaseChecks, 1);
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 

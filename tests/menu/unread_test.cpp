@@ -274,9 +274,10 @@ TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
                        .setNumber(GUILD_STORE_EXPIRATION_DATE, inTwoSeconds));
   game.wait(10'000);
 
-  // The new stock lasts until midnight. Tests start at noon.
+  // The new stock lasts until midnight. Tests start at noon, so the countdown shows hours again.
+  const char* hoursMinutesSeconds = "[0-9]+:[0-9][0-9]:[0-9][0-9]";
   EXPECT_THAT(text("countdownTxt"),
-              testing::MatchesRegex("RESETS IN: [0-9]+:[0-9][0-9]:[0-9][0-9]"));
+              testing::MatchesRegex(std::string("RESETS IN: ") + hoursMinutesSeconds));
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ class JobsFixture : public testing::Test {
     LAST_STEP = 9,
     UNKNOWN = 99
   };
+  enum { THREE_STEPS = 3, NO_STEPS = 4 };  // the ids of the questlines
 
   JobsFixture() {
     load<CurrencyBook>("CurrencyBook.xml",
@@ -122,8 +123,8 @@ TEST_F(JobCatalogue, LeavesScreensToNavigator) {
 // A questline with three steps.
 class Questline : public JobsFixture {
  protected:
-  const Record<QuestlineRef> line = JobBook::getQuestLineByID(3);
-  const QuestlineData state{.id = 3};  // the player's progress
+  const Record<QuestlineRef> line = JobBook::getQuestLineByID(THREE_STEPS);
+  const QuestlineData state{.id = THREE_STEPS};  // the player's progress
 };
 
 TEST_F(Questline, IsFoundByItsJobs) {
@@ -137,10 +138,15 @@ TEST_F(Questline, CountsStepsWhoseRewardWasCollected) {
 
   EXPECT_EQ(line->getProgress(jobs), 1);
   EXPECT_DOUBLE_EQ(line->getPercentageCompletion(jobs), 1. / 3);
+  EXPECT_FALSE(state.isComplete(jobs));
+}
+
+TEST_F(Questline, KnowsActiveNextAndLastStep) {
+  const Jobs jobs({job(SECOND_STEP, 0)}, {FIRST_STEP});
+
   EXPECT_EQ(line->getMostRecentActiveJobData(jobs)->id, SECOND_STEP);
   EXPECT_EQ(line->getNextJobRef(jobs), JobBook::lookup(LAST_STEP));
   EXPECT_EQ(line->getLastJobRef(), JobBook::lookup(LAST_STEP));
-  EXPECT_FALSE(state.isComplete(jobs));
 }
 
 // The player's state only asks whether all steps are done. The chest of the questline, which
@@ -156,13 +162,13 @@ TEST_F(Questline, IsDoneBeforeLastRewardIsCollected) {
   EXPECT_TRUE(line->isComplete(collected));
 }
 
-TEST_F(Questline, IsNeverCompleteWithoutJobs) {
+TEST_F(Questline, IsNeverCompleteWithoutSteps) {
   const Jobs jobs({}, {FIRST_STEP});
-  const Record<QuestlineRef> empty = JobBook::getQuestLineByID(4);
+  const Record<QuestlineRef> empty = JobBook::getQuestLineByID(NO_STEPS);
 
   EXPECT_EQ(empty->getPercentageCompletion(jobs), 0);
   EXPECT_FALSE(empty->getLastJobRef());
-  EXPECT_FALSE(QuestlineData{.id = 4}.isComplete(jobs));
+  EXPECT_FALSE(QuestlineData{.id = NO_STEPS}.isComplete(jobs));
   EXPECT_FALSE(QuestlineData{.id = UNKNOWN}.isComplete(jobs));
 }
 

@@ -88,6 +88,9 @@ class GoNow : public Quests {
   }
 };
 
+// Uses game data in which the shop has other tabs.
+class GoNowInOtherGame : public GoNow {};
+
 TEST_F(GoNow, OpensScreenOfEachObjective) {
   constexpr int home = Page::PAGE_HOME, map = Page::PAGE_QUEST;
   enum QuestWindow { CLOSES, STAYS_OPEN };
@@ -137,7 +140,7 @@ TEST_F(GoNow, OpensScreenOfEachObjective) {
   }
 }
 
-TEST_F(GoNow, OpensBundleInAnyOrderOfTabs) {
+TEST_F(GoNowInOtherGame, OpensBundleInAnyOrderOfTabs) {
   play({"restart data=tests/othergame", "login veteran"});
 
   goNow("objective='spend' target='bundle' bundleID='40'");
@@ -146,14 +149,15 @@ TEST_F(GoNow, OpensBundleInAnyOrderOfTabs) {
 }
 
 // While the page changes, there must always be something behind the closing windows.
-TEST_F(GoNow, ScreenIsNotBlackDuringTransitionToMap) {
+TEST_F(GoNow, BackgroundIsNotBlackDuringTransitionToMap) {
   constexpr unsigned black = 0;
+  constexpr int x = 250, y = 70;  // a place without buttons or windows
   play({"login veteran", "click HomePageQuestButton/JobNPCTile#1"});
 
   play({"click gotoButton", "wait 500"});
 
-  const unsigned sky = game.screenshot()->at(250, 70) & 0xFFFFFF;  // without its opacity
-  EXPECT_NE(sky, black);
+  const unsigned background = game.screenshot()->at(x, y) & 0xFFFFFF;  // without its opacity
+  EXPECT_NE(background, black);
 }
 
 TEST_F(Quests, BadgeStaysWithinItsTab) {
@@ -223,9 +227,12 @@ TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
 // completed and active jobs. The test sends these messages, so the server itself stays silent.
 class PendingReward : public Quests {
  protected:
-  void serverPays(const std::vector<int>& completed, const std::vector<int>& active) {
-    push(JobDALC::GET_LOOT,
-         {{CHARACTER_JOBS_COMPLETE, completed}, {CHARACTER_JOBS_ACTIVE, newJobs(active)}});
+  struct JobLists {
+    std::vector<int> completed, active;
+  };
+  void serverAnswers(const JobLists& jobs) {
+    push(JobDALC::GET_LOOT, {{CHARACTER_JOBS_COMPLETE, jobs.completed},
+                             {CHARACTER_JOBS_ACTIVE, newJobs(jobs.active)}});
     game.wait(500);
   }
 };
@@ -238,12 +245,12 @@ TEST_F(PendingReward, IsNotMistakenForRewardOfOtherQuest) {
   tellServer("silence on");
   game.click("lootButton");
 
-  serverPays({otherQuest}, {FLOUR_POWER});
+  serverAnswers({.completed = {otherQuest}, .active = {FLOUR_POWER}});
   EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
   EXPECT_TRUE(DialogManager::isLoading());
 
   // Some answers omit the collected quest.
-  serverPays({}, {});
+  serverAnswers({.completed = {}, .active = {}});
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
@@ -255,7 +262,7 @@ TEST_F(PendingReward, ArrivesEvenIfSameTaskStartsAgain) {
   game.click("DailyTaskTile\"Daily Bag\"/claimBtn");
   ASSERT_TRUE(DialogManager::isLoading());
 
-  serverPays({DAILY_BAG}, {DAILY_BAG, ALL_TASKS});
+  serverAnswers({.completed = {DAILY_BAG}, .active = {DAILY_BAG, ALL_TASKS}});
 
   EXPECT_FALSE(DialogManager::isLoading());
 }
@@ -304,9 +311,9 @@ TEST_F(Banner, LeavesKeyboardFocusToWindowBelow) {
 // The player has defeated 24 pets, and reaches the first rank of this achievement with the next
 // one.
 TEST_F(Quests, RankReachedInBattleIsPaidInAdditionToLoot) {
-  const std::string achievement = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
-  setValue("veteran", achievement + std::string(ACHIEVEMENT_PROGRESS), 24);
-  setValue("veteran", achievement + std::string(ACHIEVEMENT_RANK), 0);
+  const std::string defeatPets = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
+  setValue("veteran", defeatPets + std::string(ACHIEVEMENT_PROGRESS), 24);
+  setValue("veteran", defeatPets + std::string(ACHIEVEMENT_RANK), 0);
   game.login("veteran");
 
   startBattle();
@@ -344,13 +351,16 @@ TEST_F(Calendar, RequestsNextRewardAtMidnight) {
   expectGold(initialGold + 500);
 }
 
+// If the server rejects the request for today's reward, the calendar counts down to tomorrow's. It
+// tries again when it is opened the next time.
 TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
-  play({"server clock 2037-02-01 00:00:10", "login veteran"});
-  game.skip(24 * 3'600'000);  // the next reward is available, but hasn't been requested yet
+  constexpr double day = 24 * 3'600'000;
+  play({"server clock 2037-02-01 00:00:10", "login veteran"});  // collects the first reward
+  game.skip(day);
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
 
   openCalendar();
-  play({"wait 3000", "expect timerTxt 23:59"});  // counts down to the next midnight
+  play({"wait 3000", "expect timerTxt 23:59"});
   game.click("DailyRewardsWindow/closeBtn");
 
   openCalendar();
@@ -465,22 +475,22 @@ TEST_F(Quests, AreDeselectedWhenListChanges) {
   game.expect("HomePageQuestButton/JobNPCTile");  // the next quest
 }
 
-TEST_F(Quests, ButtonShowsAtMostFiveNewOnes) {
-  constexpr int dailyTask = 101;
+TEST_F(Quests, ButtonShowsFirstFiveThatPlayerHasNotSeen) {
+  constexpr int dailyTask = 101, firstQuest = 11, secondQuest = 14;
   game.login("veteran");
   push(JobDALC::LOAD_START_JOBS,
        {{CHARACTER_JOBS_COMPLETE, Json::array()},
         {QUESTLINE_QUESTLINES, Json::array()},
-        {CHARACTER_JOBS_ACTIVE, newJobs({dailyTask, 11, 14, 16, 17, 21, 22, 40})}});
+        {CHARACTER_JOBS_ACTIVE, newJobs({dailyTask, firstQuest, secondQuest, 16, 17, 21, 22})}});
 
   const HomePageQuestButton& button = *HomePageQuestButton::current();
   ASSERT_TRUE(button.getTile(4));
   EXPECT_FALSE(button.getTile(5));
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 11);
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), firstQuest);
 
   game.click("HomePageQuestButton/JobNPCTile#1");
-  game.expect("JobWindow/nameTxt");
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14);  // the player has seen the first
+  game.expect("JobWindow/nameTxt");  // the player has seen the first quest
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), secondQuest);
 }
 
 // Otherwise, players wouldn't notice that they can scroll the list.
@@ -495,26 +505,33 @@ TEST_F(Quests, FifthIsPartlyVisibleInList) {
   EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
 }
 
-TEST_F(Quests, LongStoryFitsOnScroll) {
-  std::string task, story;
-  while (task.size() < 110) task += "Win every battle. ";
-  while (story.size() < 300) story += "The tide was late again. ";
-  const std::string job = "<job id='15' desc='" + task + "'><lore>" + story + "</lore></job>";
-  const std::string questline = "<questline id='1' name='Tides'><job id='15'/></questline>";
-  game.server().data.spoil(
-      "JobBook.xml", "<x><jobs>" + job + "</jobs><questlines>" + questline + "</questlines></x>");
-  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({15}));
+// The player's only quest has a long description and a long story.
+class LongQuest : public Quests {
+ protected:
+  LongQuest() {
+    std::string task, story;
+    while (task.size() < 110) task += "Win every battle. ";
+    while (story.size() < 300) story += "The tide was late again. ";
+    const std::string jobs =
+        "<jobs><job id='15' desc='" + task + "'><lore>" + story + "</lore></job></jobs>";
+    const std::string questlines =
+        "<questlines><questline id='1' name='Tides'><job id='15'/></questline></questlines>";
+    game.server().data.spoil("JobBook.xml", "<x>" + jobs + questlines + "</x>");
+    setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({15}));
+  }
+
+  double bottomOf(const char* path) { return field(path).y() + field(path).textHeight(); }
+};
+
+TEST_F(LongQuest, FitsOnScroll) {
+  constexpr double bottomOfScroll = 205;
   game.login("veteran");
 
   openQuests();
 
   game.expect("JobWindow/nameTxt", "Tides");
-  const auto bottom = [this](const char* path) {
-    return field(path).y() + field(path).textHeight();
-  };
-  constexpr double bottomOfScroll = 205;
-  EXPECT_LE(bottom("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
-  EXPECT_LE(bottom("JobWindow/loreTxt"), bottomOfScroll);
+  EXPECT_LE(bottomOf("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
+  EXPECT_LE(bottomOf("JobWindow/loreTxt"), bottomOfScroll);
 }
 
 TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
@@ -538,8 +555,9 @@ class GamesService : public Quests {
 };
 
 // The phone never answers the request to sign in, so the game gives up after 50 seconds.
-TEST_F(GamesService, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
-  play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent"});
+TEST_F(GamesService, LoadingWindowClosesAfterFailedSignInEvenIfQuestsWereClosed) {
+  play({"restart platform=1 switches=games:cancel", "login veteran"});  // not signed in yet
+  play({"device games silent"});
   openAchievements();
   play({"click ach", "expect LoadingWindow"});
 
