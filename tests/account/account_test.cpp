@@ -11,7 +11,7 @@
 #include "model/utility/SaveState.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
@@ -23,7 +23,7 @@ namespace {
 
 using namespace EsConstants;
 
-struct Account : PlayTest {
+struct Account : SharedServer {
   void fill(const std::string& path, const std::string& text) {
     game.aim(path);
     field(path).setText(text);
@@ -42,29 +42,10 @@ struct Account : PlayTest {
     game.click("yesBtn");
     game.wait(300);
   }
-
-  void sendTicket(int type, const std::string& description) {
-    DialogManager::clearDialogs();
-    DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
-    fill("descTxt", description);
-    game.click("sendBtn");
-  }
-
-  void openTicket() {
-    constexpr int type = SupportTicketWindowContent::TYPE_OTHER;
-    DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
-  }
-
-  // Opens the window for frequently asked questions, which loads them from this file.
-  void openFaq(const std::string& file) {
-    DialogManager::clearDialogs();
-    game.server().content().put("/SupportFAQ.xml", file);
-    DialogManager::showDialog(make<RevampedSupportFAQWindow>());
-  }
 };
 
-// Like Account, but all tests of a class share one game, which is much faster. Each test begins
-// without open windows.
+// All tests of a class share one game, which isn't restarted. Each test begins without open
+// windows.
 class SharedAccount : public testing::Test {
  protected:
   static void TearDownTestSuite() { shared.reset(); }
@@ -74,18 +55,34 @@ class SharedAccount : public testing::Test {
     game.wait(600);  // otherwise the next click could count as the second of a double click
   }
 
-  // These functions do the same as in Account.
+  // These functions do the same as in PlayTest.
   static void play(const std::vector<std::string>& lines) { shared->play(lines); }
   static void tellServer(const std::string& command) { shared->tellServer(command); }
   static void dismiss(const std::string& message) { shared->dismiss(message); }
-  static void fill(const std::string& path, const std::string& text) { shared->fill(path, text); }
-  static void openTicket() { shared->openTicket(); }
-  static void sendTicket(int type, const std::string& description) {
-    shared->sendTicket(type, description);
-  }
-  static void openFaq(const std::string& file) { shared->openFaq(file); }
 
-  struct Play : Account {
+  void fill(const std::string& path, const std::string& text) {
+    game.aim(path);
+    shared->field(path).setText(text);
+  }
+
+  void openTicket(int type = SupportTicketWindowContent::TYPE_OTHER) {
+    DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
+  }
+  void sendTicket(int type, const std::string& description) {
+    DialogManager::clearDialogs();
+    openTicket(type);
+    fill("descTxt", description);
+    game.click("sendBtn");
+  }
+
+  // Opens the window for frequently asked questions, which loads them from this file.
+  void openFaq(const std::string& file) {
+    DialogManager::clearDialogs();
+    game.server().content().put("/SupportFAQ.xml", file);
+    DialogManager::showDialog(make<RevampedSupportFAQWindow>());
+  }
+
+  struct Play : PlayTest {
     void TestBody() override {}
   };
   static inline std::unique_ptr<Play> shared;
@@ -97,6 +94,13 @@ struct Support : SharedAccount {
   static void SetUpTestSuite() {
     shared = std::make_unique<Play>();
     shared->game.until("playBtn");
+  }
+
+  // Returns the fields of the ticket that the website has received last.
+  localserver::Json latestTicket() {
+    localserver::Json latest;
+    for (const auto& [id, ticket] : game.server().accounts.shelf("tickets").all()) latest = ticket;
+    return latest;
   }
 };
 
@@ -194,18 +198,25 @@ TEST_F(LoggedIn, RenamingRejectsUnsuitableNames) {
   }
 }
 
-TEST_F(Account, OnlyFirstRenamingIsCheap) {
-  // The cheapest price comes first, wherever it is in the file.
-  game.server().data.put("ServiceBook.xml", R"(<x><services>
+// The first new name has the lowest of the prices, and all later ones have the next price.
+struct Renaming : Account {
+  Renaming() {
+    game.server().data.put("ServiceBook.xml", R"(<x><services>
       <service id="1" name="b" type="name_change" costCredits="70"/>
       <service id="2" name="a" type="name_change" costCredits="30"/></services></x>)");
+  }
+};
+
+TEST_F(Renaming, IsCheapOnlyOnce) {
   play({"login veteran", "click More", "click playerInfoBtn"});
   const int diamonds = player().credits();
 
+  // A failed attempt costs nothing and doesn't count.
   refuseNext(game.server(), ErrorCode::BUNDLE_SOLDOUT);
   rename("Devon", 30);
   dismiss("sold out");
-  rename("Devon", 30);  // the failed attempt doesn't count
+
+  rename("Devon", 30);
   rename("Ash", 70);
   rename("Elm", 70);
 
@@ -356,7 +367,6 @@ TEST_F(Account, NewAccountDoesNotInheritSettingsOfPreviousPlayer) {
   EXPECT_TRUE(saved.autoPlay());  // a setting of the device
 }
 
-// The first test of this class, so its ticket is the first one on the server.
 TEST_F(Support, TicketSendsAllFields) {
   std::string description;
   for (int i = 0; i < 1500; ++i) description += "Ж";
@@ -365,8 +375,7 @@ TEST_F(Support, TicketSendsAllFields) {
   sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, description);
   dismiss("Your ticket number is");
 
-  constexpr int firstTicket = 1;
-  localserver::Json posted = game.server().accounts.shelf("tickets").edit(firstTicket);
+  localserver::Json posted = latestTicket();
   EXPECT_EQ(posted.at("desc"), description);
   posted.erase("desc");
   posted.erase("v");  // this field only prevents caching
@@ -432,7 +441,7 @@ TEST_F(Account, SettingsAreSavedImmediately) {
 
 // On Android phones, the account in the games service decides who plays. So the game logs in again
 // whenever that account changes.
-struct GamesServiceOnPhone : Account {
+struct GamesServiceOnPhone : PlayTest {
   void loginOnPhone() { play({"restart platform=1", "login veteran", "click More"}); }
 
   void waitForNewLogin() {
@@ -449,8 +458,8 @@ TEST_F(GamesServiceOnPhone, CanBeLeftFromMenu) {
   play({"click gamesBtn\"LOGOUT\"", "click yesBtn"});
   waitForNewLogin();
 
-  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // belonged to the previous player
   play({"click More", "expect gamesBtn GOOGLE PLAY"});
+  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "") << "it may belong to the previous player";
 }
 
 TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
@@ -462,13 +471,15 @@ TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
 
   play({"device games ok", "click gamesBtn"});
   waitForNewLogin();
-  play({"click More", "expect gamesBtn LOGOUT", "check"});
+  play({"click More", "expect gamesBtn LOGOUT"});  // the player has joined
+  game.check();
 }
 
 // The phone's games service belongs to Wren, but the player has logged in as Rowan.
 TEST_F(GamesServiceOnPhone, LetsPlayerChooseBetweenTwoAccounts) {
   localserver::Accounts& accounts = game.server().accounts;
-  play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
+  tellServer("copy veteran newcomer rail1");  // skips the tutorial
+  tellServer("set newcomer " + std::string(CHARACTER_NAME) + " \"Wren\"");
   const std::string phone = "1/rowan";  // platform and id in the games service
   accounts.link(phone, "", *accounts.withLogin("newcomer@local.test"));
   play({"device games fail"});
@@ -493,13 +504,13 @@ TEST_F(LoggedIn, PageIsShownAsAddressWithoutBrowser) {
 }
 
 TEST_F(Support, FaqRejectsSpoiltFile) {
-  std::string endless = "<x><topic>";
-  for (int i = 0; i < 100'000; ++i) endless += "<faq/>";
-  endless += "</topic></x>";
+  std::string tooManyQuestions = "<x><topic>";
+  for (int i = 0; i < 100'000; ++i) tooManyQuestions += "<faq/>";
+  tooManyQuestions += "</topic></x>";
   const std::string empty, cutOff = "<faqs><topic name='Cut'><faq><question>Why",
                            notText = "\xff\xfe{}";
 
-  for (const std::string& spoilt : {empty, cutOff, notText, endless}) {
+  for (const std::string& spoilt : {empty, cutOff, notText, tooManyQuestions}) {
     openFaq(spoilt);
     dismiss(LangBook::lookupString("error", "faq_error"));
     play({"gone SupportFAQTopicTile", "click RevampedSupportFAQWindow/closeBtn"});
