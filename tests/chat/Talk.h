@@ -52,6 +52,12 @@ struct Talk : SharedServer {
     game.wait(70);
   }
 
+  // Starts a battle at the first node of the campaign.
+  void startBattle() {
+    tellServer("fight veteran 1 0 1");  // isle, difficulty and node
+    game.until("ability0");
+  }
+
   // Whispers appear in a window of their own.
 
   void awaitWhisper(const std::string& text) {

@@ -25,6 +25,7 @@ TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
   login();
   openChat();
 
+  // The chat replaces straight apostrophes. Capitals don't make the second message a new one.
   const struct {
     std::string typed, shown;
   } cases[] = {{"It's 1 < 2 & fine", ": It’s 1 < 2 & fine"},
@@ -248,8 +249,8 @@ TEST_F(HostilePlayer, CannotAddMarkupToMessages) {
     // The name is the only link, and the message has no colours.
     ASSERT_EQ(styled.runs.size(), 2u);
     EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
-    const int length = line.name.size() + 2 + line.message.size();
-    EXPECT_EQ(styled.runs[1], (StyledText::Run{length, {}, ""}));
+    const std::string wholeLine = line.name + ": " + line.message;
+    EXPECT_EQ(styled.runs[1], (StyledText::Run{int(wholeLine.size()), {}, ""}));
   }
 }
 
@@ -279,7 +280,7 @@ TEST_F(HostilePlayer, CanWhisperOnlyPlainText) {
     whisper.update({{CHAT_PLAYER_CHAR_ID, ++partner}, {CHAT_PLAYER_NAME, sent}});
     push(ChatDALC::PRIVATE_MESSAGE, whisper);
 
-    EXPECT_EQ(text("ConversationWindow/contentTxt"), visibleText(whisper));
+    EXPECT_EQ(text("ConversationWindow/contentTxt"), visibleText(whisper)) << seen;
     checkAndClose();
   }
 }
@@ -394,7 +395,7 @@ TEST_F(Talk, LogContinuesDuringBattle) {
   openChat();
   worldMessageFrom("Fennel", "before");
 
-  play({"server fight veteran 1 0 1", "until ability0"});
+  startBattle();
   worldMessageFrom("Fennel", "in battle");
   game.click("chatBtn");
 
@@ -403,7 +404,7 @@ TEST_F(Talk, LogContinuesDuringBattle) {
 
 TEST_F(Talk, ChatClosesWhenBattleEnds) {
   login();
-  play({"server fight veteran 1 0 1", "until ability0"});
+  startBattle();
   game.click("autoPlayBtn");
 
   game.click("chatBtn");
@@ -428,16 +429,15 @@ struct BusyLog : Talk {
   }
   bool isAtEnd() { return field("contentTxt").scrollLine() == field("contentTxt").maxScrollLine(); }
 
-  // Scrolls by this many lines.
-  void scroll(int lines) {
+  void scrollUp(int lines) {
     game.wheel(game.aim("contentTxt"), lines);
     game.wait(500);
   }
 
   void expectToKeepPosition(const DALCAction& message) {
     receive(message, 110);
-    scroll(-99);
-    scroll(9);
+    scrollUp(-99);  // to the end
+    scrollUp(9);
     const std::string line = firstVisibleLine();
 
     receive(message, 90);
@@ -467,7 +467,7 @@ TEST_F(BusyLog, ScrollsToAnswerOfCommand) {
   login();
   openGuildChat();
   receive(ChatDALC::GUILD_MESSAGE, 50);
-  scroll(9);
+  scrollUp(9);
   ASSERT_FALSE(isAtEnd());
 
   say("/help");
@@ -475,22 +475,23 @@ TEST_F(BusyLog, ScrollsToAnswerOfCommand) {
   EXPECT_TRUE(isAtEnd());
 }
 
-// Whispers appear in their own window, so there is no answer to scroll to.
+// After a command, the log scrolls to the next line, which is the answer. But whispers appear in
+// their own window, so the next line is only a message from another player.
 TEST_F(BusyLog, DoesNotScrollAfterWhisper) {
   login();
   openGuildChat();
   receive(ChatDALC::GUILD_MESSAGE, 50);
   say("/w Iris psst");
   closeWhisper();
-  scroll(9);
+  scrollUp(9);
 
   receive(ChatDALC::GUILD_MESSAGE, 1);
 
   EXPECT_FALSE(isAtEnd());
 }
 
-// Selects text from "line 16" to the name in "line 20". New messages wait until the selection is
-// gone, because they would move the text.
+// Selects text from "line 16" to the name in "line 20". Then "line 21" arrives, but has to wait
+// until the selection is gone, because it would move the text.
 struct SelectedLog : BusyLog {
   SelectedLog() {
     login();
@@ -506,7 +507,7 @@ struct SelectedLog : BusyLog {
       std::exchange(Clipboard::write, [this](const std::string& text) { copied = text; });
 };
 
-TEST_F(SelectedLog, HoldsBackNewMessages) { EXPECT_THAT(lastLine(), EndsWith("line 20")); }
+TEST_F(SelectedLog, HoldsBackNewMessage) { EXPECT_THAT(lastLine(), EndsWith("line 20")); }
 
 TEST_F(SelectedLog, DoesNotOpenProfileOfNameWhereSelectionEnds) {
   EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
@@ -518,7 +519,7 @@ TEST_F(SelectedLog, CanBeCopied) {
   EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
 }
 
-TEST_F(SelectedLog, ReturnsToInputAndShowsNewMessagesAfterCopying) {
+TEST_F(SelectedLog, ReturnsToInputAndShowsNewMessageAfterCopying) {
   Droskans::STAGE()->pressKey('C', {.ctrl = true});
 
   game.type("Look!");
@@ -528,7 +529,7 @@ TEST_F(SelectedLog, ReturnsToInputAndShowsNewMessagesAfterCopying) {
   EXPECT_THAT(lastLine(), EndsWith("line 21"));
 }
 
-TEST_F(SelectedLog, ShowsNewMessagesAfterClick) {
+TEST_F(SelectedLog, ShowsNewMessageAfterClick) {
   game.click(game.aimAtWords("contentTxt", "line"));
   game.wait(100);
 
@@ -577,14 +578,13 @@ TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
 }
 
 TEST_F(Talk, UnknownChannelFallsBackToFirstOne) {
-  const std::string channel = std::string(CHARACTER_CHAT_CHANNEL) + " ";
-  tellServer("set veteran " + channel + "9");
+  tellServer("set veteran " + std::string(CHARACTER_CHAT_CHANNEL) + " 9");
   login();
 
   openChat();
 
   game.expect("RevampedChatWindow", "English");
-  tellServer("has veteran " + channel + "0");
+  EXPECT_EQ(game.account("veteran").state().at(CHARACTER_CHAT_CHANNEL), 0);
 }
 
 // Beside the chat button, the ticker shows the latest message. It ignores the world chat until the
@@ -705,7 +705,9 @@ TEST_F(PlayTest, ServerCanDisableChat) {
   game.click("eventsBtn");
   game.gone("Chat");
 
-  play({"server fight veteran 1 0 3", "until ability0", "gone BattleScreen/chatBtn"});
+  tellServer("fight veteran 1 0 3");  // starts a battle
+  game.until("ability0");
+  game.gone("BattleScreen/chatBtn");
 }
 
 }  // namespace

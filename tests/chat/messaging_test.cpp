@@ -106,7 +106,7 @@ TEST_F(Talk, ServerRemembersWhichMessagesWereRead) {
   game.expect("Chat/badge");
 }
 
-TEST_F(Talk, FriendMessageIsReadOnlyOnceHistoryIsShown) {
+TEST_F(Talk, FriendMessageStaysUnreadUntilHistoryIsShown) {
   makeFriends("Pip");
   login();
   messageFrom("Pip", "Meet me at noon!");
@@ -150,7 +150,7 @@ TEST_F(Talk, EachFriendKeepsDraft) {
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "Dear Pip");
 }
 
-TEST_F(Talk, DraftIsNotSentIfHistoryCannotBeLoaded) {
+TEST_F(Talk, DraftStaysInInputIfHistoryCannotBeLoaded) {
   makeFriends("Pip Milo");
   login();
   openChat();

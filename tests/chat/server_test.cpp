@@ -138,11 +138,16 @@ TEST_F(ChatServer, WhisperNeedsAnotherPlayerWhoIsOnline) {
   EXPECT_EQ(errorForWhisperTo(0), ErrorCode::PLAYER_DOESNT_EXIST);
 }
 
-TEST_F(ChatServer, MessagesAreLimitedInLengthAndRate) {
+TEST_F(ChatServer, MessageHasAtMostTwoThousandBytes) {
+  EXPECT_EQ(
+      as("Fennel").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, std::string(2001, 'a')}}),
+      ErrorCode::BAD_CLIENT_DATA);
+}
+
+TEST_F(ChatServer, PlayerCanSendTwelveMessagesAtOnceAndThenOnePerSecond) {
   const auto errorFor = [this](const std::string& text) {
     return as("Fennel").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, text}});
   };
-  EXPECT_EQ(errorFor(std::string(2001, 'a')), ErrorCode::BAD_CLIENT_DATA);
 
   int accepted = 0;
   for (int i = 0; i < 30; ++i)
@@ -193,11 +198,15 @@ struct MutingServer : ChatServer {
   }
 };
 
-TEST_F(MutingServer, OnlyModeratorsCanMuteAndOnlyPlayersOfLowerRank) {
-  EXPECT_EQ(errorForMute("Odo", "Pip"), ErrorCode::GUILD_PERMISSIONS);
-  EXPECT_EQ(errorForMute("Fennel", "staff"), ErrorCode::GUILD_PERMISSIONS);
+TEST_F(MutingServer, ModeratorCanMutePlayersButNotAdmins) {
   EXPECT_EQ(errorForMute("Fennel", "Pip"), 0);
+  EXPECT_EQ(errorForMute("Fennel", "staff"), ErrorCode::GUILD_PERMISSIONS);
+}
 
+TEST_F(MutingServer, PlayersCannotMuteOrUnmute) {
+  EXPECT_EQ(errorForMute("Odo", "Pip"), ErrorCode::GUILD_PERMISSIONS);
+
+  ASSERT_EQ(errorForMute("Fennel", "Pip"), 0);
   EXPECT_EQ(as("Odo").errorFor(ChatDALC::MUTE_LIST), ErrorCode::GUILD_PERMISSIONS);
   EXPECT_EQ(as("Odo").errorFor(ChatDALC::UNMUTE, about("Pip")), ErrorCode::GUILD_PERMISSIONS);
   EXPECT_EQ(as("Pip").errorFor(ChatDALC::UNMUTE, about("Pip")), ErrorCode::GUILD_PERMISSIONS);
@@ -257,24 +266,27 @@ TEST_F(ChatServer, FriendRequestCannotBeRepeatedOrReturned) {
 TEST_F(ChatServer, FriendRequestByCharacterIdIsAnsweredLikeOneByPlayerId) {
   as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
 
-  as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip"));
+  const int error = as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip"));
 
-  EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST,
-                                 {{ACTION_ERROR, ErrorCode::ALREADY_SENT_REQUEST}}));
+  EXPECT_EQ(error, ErrorCode::ALREADY_SENT_REQUEST);
+  EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST, {{ACTION_ERROR, error}}));
 }
 
-TEST_F(ChatServer, OnlyTheRecipientCanAcceptFriendRequest) {
-  const auto errorForAccepting = [this](const char* who, const char* sender) {
-    return as(who).errorFor(FriendDALC::ACCEPT_REQUEST, about(sender));
-  };
-  EXPECT_EQ(errorForAccepting("Fennel", "Pip"), ErrorCode::REQUEST_DOESNT_EXIST);
-
+TEST_F(ChatServer, SenderCannotAcceptOwnFriendRequest) {
   as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
-  EXPECT_EQ(errorForAccepting("Fennel", "Pip"), ErrorCode::REQUEST_DOESNT_EXIST);
-  EXPECT_EQ(errorForAccepting("Pip", "Fennel"), 0);
+
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::ACCEPT_REQUEST, about("Pip")),
+            ErrorCode::REQUEST_DOESNT_EXIST);
+}
+
+TEST_F(ChatServer, FriendRequestCanBeAcceptedOnce) {
+  as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
+
+  as("Pip").ask(FriendDALC::ACCEPT_REQUEST, about("Fennel"));
 
   EXPECT_TRUE(as("Fennel").heard(FriendDALC::FRIEND_ADDED, {{FRIEND_NAME, "Pip"}}));
-  EXPECT_EQ(errorForAccepting("Pip", "Fennel"), ErrorCode::REQUEST_DOESNT_EXIST);
+  EXPECT_EQ(as("Pip").errorFor(FriendDALC::ACCEPT_REQUEST, about("Fennel")),
+            ErrorCode::REQUEST_DOESNT_EXIST);
   EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip")),
             ErrorCode::ALREADY_FRIENDS);
 }
@@ -296,32 +308,33 @@ TEST_F(ChatServer, StrangerCannotSeeWhenPlayerWasOnline) {
 }
 
 struct GiftServer : ChatServer {
-  int errorForGift() {
+  // Lets Fennel send a gift to Pip. Returns 0 if the server accepts it.
+  int errorForGiftToPip() {
     return as("Fennel").errorFor(FriendDALC::SEND_GIFT,
                                  {{FRIEND_CHARID, idOf("Pip")}, {FRIEND_GIFT_ALL, false}});
   }
 };
 
 TEST_F(GiftServer, FriendCanGetOneGiftPerDay) {
-  EXPECT_EQ(errorForGift(), ErrorCode::NOT_CURRENTLY_FRIENDS);
+  EXPECT_EQ(errorForGiftToPip(), ErrorCode::NOT_CURRENTLY_FRIENDS);
 
   tellServer("friends Fennel Pip");
-  EXPECT_EQ(errorForGift(), 0);
-  EXPECT_EQ(errorForGift(), ErrorCode::ALREADY_GIFTED_TODAY);
+  EXPECT_EQ(errorForGiftToPip(), 0);
+  EXPECT_EQ(errorForGiftToPip(), ErrorCode::ALREADY_GIFTED_TODAY);
 
   // Ending and renewing the friendship doesn't allow another gift.
   as("Fennel").ask(FriendDALC::REMOVE_FRIEND, about("Pip"));
   tellServer("friends Fennel Pip");
-  EXPECT_EQ(errorForGift(), ErrorCode::ALREADY_GIFTED_TODAY);
+  EXPECT_EQ(errorForGiftToPip(), ErrorCode::ALREADY_GIFTED_TODAY);
 
   constexpr int day = 24 * 60 * 60;
   tellServer("clock +" + std::to_string(day));
-  EXPECT_EQ(errorForGift(), 0);
+  EXPECT_EQ(errorForGiftToPip(), 0);
 }
 
 TEST_F(GiftServer, GiftCanBeClaimedOnce) {
   tellServer("friends Fennel Pip");
-  ASSERT_EQ(errorForGift(), 0);
+  ASSERT_EQ(errorForGiftToPip(), 0);
 
   as("Pip").ask(FriendDALC::CLAIM_GIFT);
 

@@ -120,10 +120,11 @@ TEST_F(Talk, WhisperKeepsUnsentTextWhenClosed) {
 }
 
 TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
+  const int iris = idOf("Iris");
   login();
   const Point story = game.aim("storyBtn");
-  Json whisper = lineOf("Iris", "Psst!");
-  whisper.update({{CHAT_PLAYER_NAME, "Iris"}, {CHAT_PLAYER_CHAR_ID, 9}});
+  Json whisper = lineOf("Iris", "Psst!", iris);
+  whisper.update({{CHAT_PLAYER_NAME, "Iris"}, {CHAT_PLAYER_CHAR_ID, iris}});
 
   push(ChatDALC::PRIVATE_MESSAGE, whisper);
   game.click(story);  // the button under the window, which isn't visible yet
@@ -135,16 +136,14 @@ TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
 }
 
 // A player who ignores Fennel. Whispers from ignored players only mark the chat button.
-struct Ignoring : Talk {
-  Ignoring() { ignore("Fennel"); }
-
-  void ignore(const std::string& name) {
-    game.as("veteran").ask(ChatDALC::IGNORE, {{CHARACTER_ID, idOf(name)}});
+struct IgnoringFennel : Talk {
+  IgnoringFennel() {
+    game.as("veteran").ask(ChatDALC::IGNORE, {{CHARACTER_ID, idOf("Fennel")}});
     game.as("veteran").leave();
   }
 };
 
-TEST_F(Ignoring, HidesWorldMessagesOfEverybodyExceptStaff) {
+TEST_F(IgnoringFennel, HidesWorldMessagesOfEverybodyExceptStaff) {
   login();
   openChat();
 
@@ -157,7 +156,7 @@ TEST_F(Ignoring, HidesWorldMessagesOfEverybodyExceptStaff) {
   EXPECT_THAT(text(), EndsWith(" - Fennel: hello"));
 }
 
-TEST_F(Ignoring, WhisperOnlyMarksChatButtonUntilChatIsOpened) {
+TEST_F(IgnoringFennel, WhisperOnlyMarksChatButtonUntilChatIsOpened) {
   login();
 
   whisperFrom("Fennel", "Psst!");
@@ -169,7 +168,7 @@ TEST_F(Ignoring, WhisperOnlyMarksChatButtonUntilChatIsOpened) {
   game.gone("Chat/badge");
 }
 
-TEST_F(Ignoring, WritingToIgnoredPlayerShowsTheirWhisper) {
+TEST_F(IgnoringFennel, WritingToIgnoredPlayerShowsTheirWhisper) {
   login();
   whisperFrom("Fennel", "Again!");
   game.expect("Chat/badge");
@@ -180,7 +179,7 @@ TEST_F(Ignoring, WritingToIgnoredPlayerShowsTheirWhisper) {
   game.gone("Chat/badge");
 }
 
-TEST_F(Ignoring, MessageFromIgnoredFriendShowsNoBadge) {
+TEST_F(IgnoringFennel, MessageFromIgnoredFriendShowsNoBadge) {
   makeFriends("Fennel");
   messageFrom("Fennel", "while away");
   login();
@@ -192,7 +191,7 @@ TEST_F(Ignoring, MessageFromIgnoredFriendShowsNoBadge) {
   game.gone("Chat/badge");
 }
 
-TEST_F(Ignoring, MessageFromIgnoredStaffShowsBadge) {
+TEST_F(IgnoringFennel, MessageFromIgnoredStaffShowsBadge) {
   makeFriends("Fennel");
   tellServer("set Fennel " + std::string(CHARACTER_MODERATOR) + " true");
   login();
@@ -241,6 +240,7 @@ TEST_F(TooYoung, DoesNotApplyToNextPlayer) {
   game.login("staff");
   game.click("Chat");
 
+  // The next player is asked again.
   game.expect("RevampedDialogWindow", "at least 13");
 }
 

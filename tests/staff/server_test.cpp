@@ -59,6 +59,10 @@ struct StaffServer : WithServer {
     return fighter;
   }
 
+  bool isVeteranFighting() {
+    const auto* session = account("veteran").session;
+    return session && session->room;
+  }
   int honorOfVeteran() { return account("veteran").state().at(CHARACTER_TOKENS); }
 
   // Starts a battle at the first node of the first isle.
@@ -204,12 +208,14 @@ const Json onlyRaidNine =
 TEST_F(StaffServer, UploadWithoutCurrentRaidEndsBattleAndRefundsHonor) {
   const int honor = honorOfVeteran();
   const auto fighter = fightRaid(1);
+  ASSERT_TRUE(isVeteranFighting());
   ASSERT_EQ(honorOfVeteran(), honor - 1);
 
   logInAsStaff();
   ASSERT_EQ(upload({onlyRaidNine}), ACCEPTED);
 
   fighter->catchUp();
+  EXPECT_FALSE(isVeteranFighting());
   EXPECT_TRUE(fighter->heard(GameDALC::XML_UPDATE));
   EXPECT_EQ(honorOfVeteran(), honor);
 }
@@ -219,15 +225,18 @@ TEST_F(StaffServer, ClearingUploadedRaidEndsBattleAndRefundsHonor) {
   ASSERT_EQ(upload({onlyRaidNine}), ACCEPTED);
   const int honor = honorOfVeteran();
   const auto fighter = fightRaid(9);
+  ASSERT_TRUE(isVeteranFighting());
   ASSERT_EQ(honorOfVeteran(), honor - 1);
 
   client->ask(AdminDALC::CLEAR_XMLS);
 
   fighter->catchUp();
+  EXPECT_FALSE(isVeteranFighting());
   EXPECT_TRUE(fighter->heard(GameDALC::XML_UPDATE));
   EXPECT_EQ(honorOfVeteran(), honor);
 }
 
+// The server has a copy of the data folder, in which a file can't be read.
 TEST_F(StaffServer, FailedClearKeepsBattlesRunning) {
   const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
   std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
@@ -238,7 +247,7 @@ TEST_F(StaffServer, FailedClearKeepsBattlesRunning) {
   std::filesystem::create_directory(data / "Unreadable.xml");  // a folder instead of a file
   EXPECT_NE(client->errorFor(AdminDALC::CLEAR_XMLS), ACCEPTED);
 
-  EXPECT_TRUE(account("veteran").session->room);
+  EXPECT_TRUE(isVeteranFighting());
   std::filesystem::remove_all(data);
 }
 
@@ -272,18 +281,19 @@ struct StaffMail : StaffServer {
 
 TEST_F(StaffMail, AttachmentsAreLimited) {
   createTemplate();
+  constexpr int maxPieces = 20, maxBags = 100, unknownPet = 999, unknownType = 99;
   const struct {
     Item attachment;
     int error;
   } cases[] = {{{PET, 1, 2'000'000'000}, ErrorCode::MAX_ITEM_QTY},
-               {{EQUIPMENT, 1, 21}, ErrorCode::MAX_ITEM_QTY},
+               {{EQUIPMENT, 1, maxPieces}, ACCEPTED},
+               {{EQUIPMENT, 1, maxPieces + 1}, ErrorCode::MAX_ITEM_QTY},
+               {{GRABBAG, 1, maxBags}, ACCEPTED},
+               {{GRABBAG, 1, maxBags + 1}, ErrorCode::MAX_ITEM_QTY},
                {{CURRENCY, GOLD, 0}, ErrorCode::INVALID_ITEM},
                {{CURRENCY, GOLD, -5}, ErrorCode::INVALID_ITEM},
-               {{PET, 999, 1}, ErrorCode::INVALID_ITEM},
-               {{99, 1, 1}, ErrorCode::INVALID_ITEM},
-               {{GRABBAG, 1, 100'000}, ErrorCode::MAX_ITEM_QTY},
-               {{GRABBAG, 1, 5}, ACCEPTED},
-               {{PET, 1, 3}, ACCEPTED}};
+               {{PET, unknownPet, 1}, ErrorCode::INVALID_ITEM},
+               {{unknownType, 1, 1}, ErrorCode::INVALID_ITEM}};
 
   for (const auto& [attachment, error] : cases)
     EXPECT_EQ(send(attachment, {"K100002"}), error) << attachment.toJson();
@@ -337,7 +347,6 @@ TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
   EXPECT_TRUE(isMatchedSoon());
 }
 
-// In contrast to the test above, the player enters the queue before the battle.
 TEST_F(StaffServer, StartingAnotherBattleLeavesQueue) {
   logInAsStaff();
   client->ask(PvPDALC::QUEUE_ENTER);
