@@ -393,27 +393,25 @@ TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
   expectReconnect(game, "while logging in to the server");
 }
 
-// The server ignores the request to leave the account, and nothing else.
+void changeAccountWithoutAnswer(Driver& game) {
+  logIn(game, "veteran@local.test");
+  game.server().control("silence on");
+  MenuScreen::current()->doRelog();
+  game.wait(100);
+  game.server().control("silence off");
+}
+
 TEST(LogIn, LeavingAccountTimesOutAfterOneMinute) {
-  const struct {
-    const char* when;
-    void (MenuScreen::*leave)();
-  } cases[] = {{"while logging out", &MenuScreen::doLogout},
-               {"while changing the account", &MenuScreen::doRelog}};
   Driver game;
   startPlaying(game);
 
-  for (const auto& [when, leave] : cases) {
-    logIn(game, "veteran@local.test");
-    game.server().control("silence on");
-    (MenuScreen::current()->*leave)();
-    game.wait(100);
-    game.server().control("silence off");
+  logOutWithoutAnswer(game);
+  game.wait(61'000);
+  expectReconnect(game, "while logging out");
 
-    game.wait(61'000);
-
-    expectReconnect(game, when);
-  }
+  changeAccountWithoutAnswer(game);
+  game.wait(61'000);
+  expectReconnect(game, "while changing the account");
 }
 
 // Makes the game load its files from this address.
@@ -597,20 +595,29 @@ TEST(Portal, LogInCanBeRetriedAfterMaintenance) {
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
-TEST(Portal, LogsInAgainOnlyAfterChangingAccount) {
+// New players choose a name as soon as they are logged in.
+TEST(Portal, LogsInAgainAfterChangingAccount) {
+  Driver game;
+  openPortal(AppInfo::getVersion());
+  startPlaying(game);
+
+  Droskans::PROJECT()->relog = true;  // the player has chosen another account
+  logOut(game);
+
+  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  EXPECT_FALSE(Droskans::PROJECT()->relog) << "the next log-out would log in again, too";
+}
+
+TEST(Portal, ShowsLogInFormAfterLogOut) {
   Driver game;
   openPortal(AppInfo::getVersion());
   startPlaying(game);
   ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 
-  for (const bool changesAccount : {true, false}) {
-    Droskans::PROJECT()->relog = changesAccount;
-    logOut(game);
+  logOut(game);
 
-    EXPECT_EQ(game.has("RevampedCharacterCustomizeWindow"), changesAccount) << game.tree();
-    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !changesAccount);
-    EXPECT_FALSE(Droskans::PROJECT()->relog);
-  }
+  EXPECT_FALSE(game.has("RevampedCharacterCustomizeWindow"));
+  EXPECT_TRUE(game.has("RevampedCharacterLoginWindow")) << game.tree();
 }
 
 }  // namespace

@@ -164,11 +164,14 @@ TEST(Start, NothingShowsBelowGameInUprightWindow) {
   Droskans::CONTAINER()->addToLayer(scenery, GameContainer::LAYER_DEBUG);
 
   const Ref<Pixels> picture = game.screenshot();
-  EXPECT_EQ(picture->at(210, GAME_HEIGHT - 1), WHITE);
-  for (int y = GAME_HEIGHT; y < 700; ++y) ASSERT_EQ(picture->at(1, y), BLACK) << y;
+  constexpr int x = 210;
+  EXPECT_EQ(picture->at(x, GAME_HEIGHT - 1), WHITE);
+  for (int y = GAME_HEIGHT; y < 700; ++y) ASSERT_EQ(picture->at(x, y), BLACK) << y;
+
   // The hidden part can't be clicked either.
-  EXPECT_EQ(&Droskans::STAGE()->objectAt({210, GAME_HEIGHT - 1}), scenery);
-  EXPECT_NE(&Droskans::STAGE()->objectAt({210, GAME_HEIGHT + 1}), scenery);
+  Stage& stage = *Droskans::STAGE();
+  EXPECT_EQ(&stage.objectAt({x, GAME_HEIGHT - 1}), scenery);
+  EXPECT_NE(&stage.objectAt({x, GAME_HEIGHT + 1}), scenery);
 }
 
 TEST(Start, WaitsForFinalWindowSize) {
