@@ -453,7 +453,8 @@ void Droskans::onBack() {
   if (PROJECT() && PROJECT()->menuScreen()) PROJECT()->menuScreen()->doBack();
 }
 
-// Asks whether to exit the game. If the question is already open, closes it instead.
+// Asks whether to exit the game. If the question is already open, closes it instead, unless another
+// window covers it.
 void Droskans::exitGame() {
   RevampedDialogWindow* openQuestion = root()->exitQuestion.get();
   if (openQuestion && openQuestion->stage()) {

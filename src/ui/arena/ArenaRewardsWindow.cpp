@@ -10,6 +10,11 @@
 
 namespace {
 
+std::string titleFor(bool byGuild) {
+  return LangBook::lookupString("event",
+                                byGuild ? "guild_arena_rewards_title" : "arena_rewards_title");
+}
+
 LeaderboardData ownRow(int points, int rank, bool byGuild) {
   LeaderboardData row =
       byGuild ? LeaderboardData::ofGuild(points, rank) : LeaderboardData::ofPlayer(points, rank);
@@ -37,11 +42,11 @@ std::vector<TabContent> pointTabs(const ArenaEventRef& event, const EventPlayerI
 }  // namespace
 
 ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
-                                       const EventPlayerInfo& standing, const char* title,
-                                       bool byGuild)
-    : BasicTabbedWindow({{.title = LangBook::lookupString("event", title),
+                                       const EventPlayerInfo& standing, Ranked ranked)
+    : BasicTabbedWindow({{.title = titleFor(ranked == GUILDS),
                           .bottomContents = Art::create("ArenaRewardsHint")}}),
       occurrence_(occurrence) {
+  const bool byGuild = ranked == GUILDS;
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
   const int rankedPoints = byGuild ? standing.guildPoints : standing.points;
   leaderboard_ = make<EventRewardsLeaderboardPanel>(
@@ -61,7 +66,7 @@ void ArenaRewardsWindow::onTabSelected() {
 
 ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence,
                                                  const EventPlayerInfo& standing)
-    : ArenaRewardsWindow(occurrence, standing, "guild_arena_rewards_title", true) {
+    : ArenaRewardsWindow(occurrence, standing, GUILDS) {
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
   Util::onClick(*button, this, &ArenaGuildRewardsWindow::requestContributions);

@@ -10,12 +10,13 @@ class DALCEvent;
 class ArenaRewardsWindow : public BasicTabbedWindow {
  public:
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing)
-      : ArenaRewardsWindow(occurrence, standing, "arena_rewards_title", false) {}
+      : ArenaRewardsWindow(occurrence, standing, PLAYERS) {}
 
  protected:
-  // `title` is a key for LangBook.
+  enum Ranked { PLAYERS, GUILDS };
+
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing,
-                     const char* title, bool byGuild);
+                     Ranked ranked);
 
   const Record<EventInfoRef> occurrence_;
 

@@ -51,7 +51,7 @@ void ArenaVictoryWindow::showRank(const ArenaVictoryData& victory) {
   child<TextField>("qualificationTxt").setText("Earn more points to increase your ranking");
   const int rank = victory.getNewRank();
   const int guildPoints = victory.getNewGuildPoints();
-  const bool ranksGuilds = guildPoints >= 0;
+  const bool ranksGuilds = guildPoints >= 0;  // only guild arenas have them
   const LeaderboardData row = ranksGuilds ? LeaderboardData::ofGuild(guildPoints, rank)
                                           : LeaderboardData::ofPlayer(victory.getNewPoints(), rank);
   Util::showNew<EventLeaderboardTile>(

@@ -96,9 +96,11 @@ class DailyDungeonRewardsTile : public GameSprite {
 Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
                    const std::function<Ref<DisplayObject>(const Challenge&)>& makeRow) {
   std::vector<Ref<DisplayObject>> rows;
-  constexpr int firstID = 1;
-  for (int id = firstID; const auto challenge = dungeon.challenges().lookup(id); ++id)
+  int id = 1;  // the ids have no gaps
+  while (const auto challenge = dungeon.challenges().lookup(id)) {
     rows.push_back(makeRow(*challenge));
+    ++id;
+  }
 
   const Ref<Sprite> content = Art::create(symbol);
   RowList& list = RowList::in(content->child("placeholderList"),
@@ -148,8 +150,9 @@ DailyDungeonChallengesWindow::DailyDungeonChallengesWindow(const DailyDungeonEve
   const int chosenID = Droskans::SAVE_STATE().getChallengeDifficulty(dungeonID);
   const auto makeRow = [=, this](const Challenge& challenge) {
     const int id = challenge.id();
-    return make<DailyDungeonChallengeTile>(challenge, id == chosenID,
-                                           [=, this] { choose(dungeonID, id); });
+    const bool isChosen = id == chosenID;
+    const auto chooseThis = [this, dungeonID, id] { choose(dungeonID, id); };
+    return make<DailyDungeonChallengeTile>(challenge, isChosen, chooseThis);
   };
   setContent(listOf("DailyDungeonChallengesContent", dungeon, makeRow));
 }

@@ -184,8 +184,12 @@ void EventPage::onTileEnded(EventTile* tile) {
 
   // Let the cards slide from where they were.
   const Sprite& row = strip_->panel().contents();
-  for (std::size_t i = 0; i < tiles_.size(); ++i)
-    if (tiles_[i]->parent()) tiles_[i]->slideFrom(before[i] - row.x() - tiles_[i]->x());
+  for (std::size_t i = 0; i < tiles_.size(); ++i) {
+    EventTile& tile = *tiles_[i];
+    const bool isInView = tile.parent() != nullptr;
+    const double distanceToOldPlace = before[i] - row.x() - tile.x();
+    if (isInView) tile.slideFrom(distanceToOldPlace);
+  }
 }
 
 // Returns where the cards are in the visible part of the strip.

@@ -81,11 +81,11 @@ RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) 
   Util::showIn(child("placeholderHead"), head, Fit::none);
   child("divider").setVisible(bool(head));
 
-  // Below a header, the list is shorter and has another placeholder.
-  DisplayObject& wholePanel = child("placeholderList");
-  DisplayObject& belowHead = child("placeholderRest");
-  Util::vacate(head ? wholePanel : belowHead);
-  RowList& list = RowList::in(head ? belowHead : wholePanel, {.pitch = pitch});
+  DisplayObject* place = &child("placeholderList");
+  DisplayObject* otherPlace = &child("placeholderRest");  // shorter, for a list below a header
+  if (head) std::swap(place, otherPlace);
+  Util::vacate(*otherPlace);
+  RowList& list = RowList::in(*place, {.pitch = pitch});
   list.scrollBar().listenForWheel(this);  // also scrolls while the pointer is over the header
   return list;
 }

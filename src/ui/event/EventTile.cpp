@@ -44,10 +44,10 @@ EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& stand
   Util::onClick(child("rewardsBtn"), this, &EventTile::showRewards);
   Util::onClick(child("enterBtn"), this, &EventTile::enter);
   Util::onClick(child("challengeBtn"), this, &EventTile::chooseChallenge);
-  child("challengeBtn").setVisible(dungeon());
   if (dungeon()) {
     showChallenge();
   } else {
+    child("challengeBtn").setVisible(false);
     Util::makeClickable(child<Sprite>("reward"));
     Util::onClick(child("reward"), this, &EventTile::inspectReward);
   }
@@ -124,11 +124,10 @@ void EventTile::setNextRewards(int points) {
   const bool hasNext = next != tiers.rewards().end();
   nextItems_ = hasNext ? next->items : ItemList();
 
-  const int goal = hasNext ? next->min : NO_GOAL;
   if (dungeon())
     showProgress("ATTEMPTS:", attemptsLeft(points), dungeon()->maxAttempts());
-  else if (goal != NO_GOAL)
-    showProgress("NEXT REWARD:", points, goal);
+  else if (hasNext)
+    showProgress("NEXT REWARD:", points, next->min);
   else
     showProgress("TOTAL POINTS:", points, NO_GOAL);
 

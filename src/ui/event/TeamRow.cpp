@@ -6,14 +6,16 @@
 
 void showTeam(DisplayObject& placeholder, const PetList& pets,
               const std::function<void(PetPortrait&)>& clicked) {
-  const bool small = placeholder.height() < 64;  // large portraits would be unreadable at this size
+  constexpr double gap = 6, heightForLargePortraits = 64;
+  const bool small = placeholder.height() < heightForLargePortraits;
   const auto row = make<Sprite>();
   for (const Ref<PetData>& pet : pets) {
     const auto portrait = make<PetPortrait>(pet, PetPortraitOptions{.small = small});
     portrait->setClickable(clicked && pet->uid() != 0);
     if (portrait->clickable())
-      Util::onClick(*portrait, portrait.get(), [=, shown = portrait.get()] { clicked(*shown); });
-    Util::addToRow(*row, portrait, 6);
+      Util::onClick(*portrait, portrait.get(),
+                    [clicked, shown = portrait.get()] { clicked(*shown); });
+    Util::addToRow(*row, portrait, gap);
   }
   Util::showIn(placeholder, row, Fit::shrink);
 }

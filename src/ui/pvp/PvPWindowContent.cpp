@@ -139,7 +139,7 @@ void PvPWindowContent::showTime() {
 // Requests the player's standing. `then` isn't called if the gauntlet has ended before the answer.
 void PvPWindowContent::askStats(AskMode mode, std::function<void(const EventPlayerInfo&)> then) {
   if (!occurrence_) return;
-  const auto onStats = [=, this, asked = occurrence_](DALCEvent& reply) {
+  const auto onStats = [this, then, asked = occurrence_](DALCEvent& reply) {
     if (asked == occurrence_) then(EventPlayerInfo::fromStats(reply.esob));
   };
   const bool playerWaits = mode == PLAYER_WAITS;
