@@ -135,6 +135,19 @@ bool agree(const std::string& name, const Json& shown, const Json& kept) {
   return name.starts_with("/refills") && (shown.is_null() || kept.is_null());
 }
 
+// Returns a line for each value that has changed, appeared or disappeared.
+std::string differencesBetween(const Json& shown, const Json& kept) {
+  Json both = shown;
+  both.update(kept);
+  std::string differences;
+  for (const auto& [name, any] : both.items()) {
+    const Json before = shown.value(name, Json()), after = kept.value(name, Json());
+    if (!agree(name, before, after))
+      differences += "\n  " + name + " was " + before.dump() + " and is " + after.dump();
+  }
+  return differences;
+}
+
 }  // namespace
 
 std::string Driver::holdings() const {
@@ -155,14 +168,6 @@ void Driver::audit() {
   const Json kept = holdingsOf(*Character::fromEsObject(again->logIn(player)));
   again->leave();
 
-  // Go through the names of both, because a value may have appeared or disappeared.
-  Json both = shown;
-  both.update(kept);
-  std::string differences;
-  for (const auto& [name, any] : both.items()) {
-    const Json before = shown.value(name, Json()), after = kept.value(name, Json());
-    if (!agree(name, before, after))
-      differences += "\n  " + name + " was " + before.dump() + " and is " + after.dump();
-  }
+  const std::string differences = differencesBetween(shown, kept);
   if (!differences.empty()) fail("other values after a new log-in:" + differences);
 }

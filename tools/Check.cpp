@@ -88,8 +88,9 @@ bool differ(std::uint32_t one, std::uint32_t other, int contrast) {
   return false;
 }
 
-// True if hiding the text changes a colour on the screen by more than `contrast`.
-bool shows(TextField& field, int contrast) {
+// True if hiding the text, which must be visible, changes a colour on the screen by more than
+// `contrast`.
+bool standsOut(TextField& field, int contrast) {
   const Rect box = Sight::shownBox(field);  // never begins before the top left corner of the screen
   const Ref<Pixels> with = Droskans::getScreenshot();
   field.setVisible(false);
@@ -134,24 +135,34 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   constexpr int readable = 80, visible = 10;  // differences between colours, at most 255
 
   std::vector<TextField*> unreadable = textsIn(highlightedBy(lesson), lesson);
-  std::erase_if(unreadable, [](TextField* field) { return shows(*field, readable); });
+  std::erase_if(unreadable, [](TextField* field) { return standsOut(*field, readable); });
 
   // Some of this text is invisible for other reasons. Report only what appears without the guide.
   lesson.setVisible(false);
   for (TextField* field : unreadable)
-    if (shows(*field, visible))
+    if (standsOut(*field, visible))
       found.push_back(Sight::pathOf(*field) + " is hidden by the guide who points at it: '" +
                       field->text() + "'");
   lesson.setVisible(true);
 }
 
-// Describes a text that looks unfinished. Returns an empty string if there is nothing wrong.
-std::string describeFlaw(const DisplayObject& object) {
-  const auto* field = dynamic_cast<const TextField*>(&object);
-  if (!field || !isOpaque(*field)) return "";
-  const std::string flaw = textFlaw(*field);
-  if (flaw.empty()) return "";
-  return Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'";
+// Finds texts that look unfinished.
+void findBadTexts(Stage& stage, std::vector<std::string>& found) {
+  Sight::eachVisible(stage, [&](DisplayObject& object) {
+    const auto* field = dynamic_cast<const TextField*>(&object);
+    if (!field || !isOpaque(*field)) return;
+    const std::string flaw = textFlaw(*field);
+    if (!flaw.empty())
+      found.push_back(Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'");
+  });
+}
+
+void findButtonsOffTheScreen(DisplayObject& window, std::vector<std::string>& found) {
+  Sight::eachVisible(window, [&](DisplayObject& object) {
+    const bool isButton = dynamic_cast<StateButton*>(&object);
+    if (isButton && isOpaque(object) && isOffTheScreen(object))
+      found.push_back(Sight::pathOf(object) + " is off the screen");
+  });
 }
 
 }  // namespace
@@ -159,19 +170,11 @@ std::string describeFlaw(const DisplayObject& object) {
 std::vector<std::string> Driver::flaws() {
   // Report each error only once.
   std::vector<std::string> found = std::exchange(noted_, {});
-
-  Sight::eachVisible(*stage_, [&](DisplayObject& object) {
-    const std::string flaw = describeFlaw(object);
-    if (!flaw.empty()) found.push_back(flaw);
-  });
+  findBadTexts(*stage_, found);
 
   // Check the buttons of the topmost window, or of the whole screen if no window is open.
   DisplayObject* window = DialogManager::getLastDialog();
-  Sight::eachVisible(window ? *window : *stage_, [&](DisplayObject& object) {
-    const bool isButton = dynamic_cast<StateButton*>(&object);
-    if (isButton && isOpaque(object) && isOffTheScreen(object))
-      found.push_back(Sight::pathOf(object) + " is off the screen");
-  });
+  findButtonsOffTheScreen(window ? *window : *stage_, found);
 
   for (DisplayObject* lesson : Sight::search(*stage_, "OracleHolder"))
     findHiddenByLesson(dynamic_cast<Sprite&>(*lesson), found);

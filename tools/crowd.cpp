@@ -469,28 +469,41 @@ Findings inspect(Server& server, const Crowd& crowd) {
   return found;
 }
 
+// What all players have done together.
+struct Totals {
+  explicit Totals(const Crowd& crowd) {
+    for (const Ref<Keeper>& keeper : crowd) {
+      lines += keeper->lines.size();
+      gifts += keeper->gifts;
+      wins += keeper->wins;
+      raids += keeper->raids;
+      longestWait = std::max(longestWait, keeper->longestWait);
+    }
+  }
+
+  std::size_t lines = 0;
+  Tally gifts, wins, raids;
+  double longestWait = 0;  // milliseconds
+};
+
+void print(const Totals& totals, const Findings& found) {
+  const int doubtful = totals.gifts.doubtful + totals.wins.doubtful + totals.raids.doubtful;
+  std::cout << "confirmed: " << totals.lines << " lines, " << totals.gifts.confirmed
+            << " donations, " << totals.wins.confirmed << " victories, " << totals.raids.confirmed
+            << " raid battles; " << found.bosses << " bosses fell; " << doubtful
+            << " were cut off; the longest wait was " << std::lround(totals.longestWait) << " ms; "
+            << found.faults << " faults\n";
+}
+
 // Prints the results. Returns true if the database is correct and contains actions of every kind.
 bool audit(Server& server, const Crowd& crowd) {
   const Findings found = inspect(server, crowd);
+  const Totals totals(crowd);
+  print(totals, found);
 
-  std::size_t lines = 0;
-  double longestWait = 0;
-  Tally gifts, wins, raids;
-  for (const Ref<Keeper>& keeper : crowd) {
-    lines += keeper->lines.size();
-    longestWait = std::max(longestWait, keeper->longestWait);
-    gifts += keeper->gifts;
-    wins += keeper->wins;
-    raids += keeper->raids;
-  }
-  std::cout << "confirmed: " << lines << " lines, " << gifts.confirmed << " donations, "
-            << wins.confirmed << " victories, " << raids.confirmed << " raid battles; "
-            << found.bosses << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
-            << " were cut off; the longest wait was " << std::lround(longestWait) << " ms; "
-            << found.faults << " faults\n";
-
-  const bool didEverything = lines > 0 && gifts.confirmed > 0 && wins.confirmed > 0 &&
-                             raids.confirmed > 0 && found.bosses > 0;
+  const bool didEverything = totals.lines > 0 && totals.gifts.confirmed > 0 &&
+                             totals.wins.confirmed > 0 && totals.raids.confirmed > 0 &&
+                             found.bosses > 0;
   return found.faults == 0 && didEverything;
 }
 
