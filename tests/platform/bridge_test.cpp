@@ -35,6 +35,13 @@ class Bridge : public Test {
   ~Bridge() override { Device::close(); }
   static DroskansNative& bridge() { return DroskansNative::instance(); }
 
+  // Returns the call that saves the setting "name".
+  static json callToSave(int type, const json& value) {
+    return json::array({"settings", json::array({"save", "name", type, value, LOCATION})});
+  }
+
+  static constexpr int LOCATION = 1;  // where the device keeps the setting
+
   ::Ref<Recorder> device = make<Recorder>();
 };
 
@@ -48,13 +55,10 @@ TEST_F(Bridge, ProductIdsAreJoinedByColons) {
                                          json{"payment", {"itemDetails", ""}}));
 }
 
-// The device needs to know the types of all values. A list begins with the type of its elements,
-// and a dictionary also contains the names and types of its fields.
+// The device needs to know the types of all values, so a list begins with the type of its elements.
 TEST_F(Bridge, SettingsAreSavedWithTheirTypes) {
-  constexpr int LOCATION = 1;
   constexpr int TEXT = DroskansNative::TYPE_STRING, NUMBER = DroskansNative::TYPE_NUMBER;
-  constexpr int LIST = DroskansNative::TYPE_VECTOR, DICTIONARY = DroskansNative::TYPE_DICTIONARY;
-  constexpr int NO_TYPE = DroskansNative::TYPE_NONE;
+  constexpr int LIST = DroskansNative::TYPE_VECTOR, NO_TYPE = DroskansNative::TYPE_NONE;
   const struct {
     json value;
     int type;
@@ -63,20 +67,24 @@ TEST_F(Bridge, SettingsAreSavedWithTheirTypes) {
       {"Rex", TEXT, "Rex"},
       {json::array({30, 40}), LIST, json::array({NUMBER, 30, 40})},
       {json::array(), LIST, json::array({NO_TYPE})},
-      {{{"pet", "Rex"}},
-       DICTIONARY,
-       {{"pet", "Rex"}, {"__keys__", json::array({"pet"})}, {"__types__", json::array({TEXT})}}},
   };
   for (const auto& [value, type, saved] : cases) {
     bridge().saveSetting("name", value, LOCATION);
-
-    const json arguments = json::array({"save", "name", type, saved, LOCATION});
-    EXPECT_EQ(device->calls.back(), json::array({"settings", arguments}));
+    EXPECT_EQ(device->calls.back(), callToSave(type, saved));
   }
 }
 
+TEST_F(Bridge, DictionaryIsSavedWithKeysAndTypesOfItsValues) {
+  bridge().saveSetting("name", {{"pet", "Rex"}}, LOCATION);
+
+  const json saved = {{"pet", "Rex"},
+                      {"__keys__", json::array({"pet"})},
+                      {"__types__", json::array({DroskansNative::TYPE_STRING})}};
+  EXPECT_EQ(device->calls.back(), callToSave(DroskansNative::TYPE_DICTIONARY, saved));
+}
+
 TEST_F(Bridge, ListWithDifferentTypesIsNotSaved) {
-  EXPECT_THROW(bridge().saveSetting("name", {30, "Rex"}, 1), std::invalid_argument);
+  EXPECT_THROW(bridge().saveSetting("name", {30, "Rex"}, LOCATION), std::invalid_argument);
   EXPECT_THAT(device->calls, IsEmpty());
 }
 

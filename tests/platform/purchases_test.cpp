@@ -127,7 +127,7 @@ class Buyer : public Playing {
 };
 
 // A purchase that something may interrupt.
-struct Cut {
+struct Interruption {
   const char* name;
   int platform;
   const char* before = "";    // commands before the purchase
@@ -136,9 +136,9 @@ struct Cut {
   std::vector<bool> results;  // whether it has succeeded, unless nobody was told
 };
 
-void PrintTo(const Cut& cut, std::ostream* to) { *to << cut.name; }
+void PrintTo(const Interruption& interruption, std::ostream* to) { *to << interruption.name; }
 
-const Cut cuts[] = {
+const Interruption interruptions[] = {
     {.name = "None",
      .platform = ANDROID,
      .during = "expect descTxt Thank you",
@@ -275,21 +275,22 @@ const Cut cuts[] = {
      .results = {}},
 };
 
-class InterruptedPurchase : public TestWithParam<Cut> {};
+class InterruptedPurchase : public TestWithParam<Interruption> {};
 
 }  // namespace
 
+// Whatever happens, the player receives exactly what was paid for, and can go on buying.
 TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
-  const Cut& cut = GetParam();
-  const int payments = cut.paid ? 1 : 0;
-  Buyer buyer(cut.platform);
+  const Interruption& interruption = GetParam();
+  const int payments = interruption.paid ? 1 : 0;
+  Buyer buyer(interruption.platform);
 
-  buyer.play(cut.before);
+  buyer.play(interruption.before);
   ASSERT_TRUE(buyer.buy());
-  buyer.play(cut.during);
+  buyer.play(interruption.during);
   buyer.play("device store ok; server silence off");
   buyer.closeWindows();
-  EXPECT_EQ(buyer.results, cut.results);
+  EXPECT_EQ(buyer.results, interruption.results);
 
   buyer.recover();
   buyer.expectTotals({.payments = payments, .vipPoints = payments * HANDFUL_POINTS});
@@ -302,7 +303,7 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   buyer.expectTotals({.payments = payments + 1, .vipPoints = (payments + 1) * HANDFUL_POINTS});
 }
 
-INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(cuts), PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(interruptions), PrintToStringParamName());
 
 TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   Buyer buyer(WEB);
