@@ -111,7 +111,7 @@ void Driver::start(Parameters launch) {
     others_.clear();
     server_ = make<localserver::Server>(localserver::Settings::isolated(":memory:", data.mapped()));
   }
-  launch_ = launch;
+  launch_ = launch;  // for a restart with the same parameters
   launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");
   launch.emplace("files", "simulated");

@@ -99,7 +99,8 @@ void ask(Driver& game, Client& other, Words& words, int expectedRefusal) {
 }
 
 void expectHeard(Driver& game, Client& other, Words& words) {
-  constexpr double timeout = 3000;
+  constexpr double timeout = 3000;  // milliseconds
+  constexpr std::size_t shownMessages = 5, shownWidth = 400;
   const Kind kind = readKind(words);
   const Json values = readValues(game, words);
 
@@ -110,7 +111,7 @@ void expectHeard(Driver& game, Client& other, Words& words) {
   };
   if (!game.waitFor(timeout, hasArrived))
     throw std::runtime_error("no such message has arrived. The last ones were\n" +
-                             listOf(other.unread, 5, 400));
+                             listOf(other.unread, shownMessages, shownWidth));
   game.lastHeard = *message;
 }
 
@@ -128,7 +129,7 @@ void expectUnheard(Driver& game, Client& other, Words& words) {
 std::string playAsAnother(Driver& game, Words& words) {
   const std::string name = words.word();
   const std::string verb = words.word();
-  if (verb == "dropped") {
+  if (verb == "dropped") {  // first, because game.as() would log the player in again
     if (game.account(name).session) throw std::runtime_error("the player is still logged in");
     return "";
   }

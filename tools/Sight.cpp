@@ -272,7 +272,8 @@ std::string className(const DisplayObject& object) {
     char* full = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, nullptr);
     name = full ? full : "?";
     std::free(full);
-    name.erase(0, name.rfind(':') + 1);
+    const std::size_t colon = name.rfind(':');
+    if (colon != name.npos) name.erase(0, colon + 1);  // removes the namespace
   }
   return name;
 }

@@ -163,8 +163,10 @@ int main(int count, char** arguments) try {
   const Options options({arguments + 1, arguments + count});
   std::ifstream tour;
   const bool hasTour = !options.tour.empty();
-  if (hasTour) tour.open(options.tour);
-  if (!tour) throw std::runtime_error("there is no " + options.tour);
+  if (hasTour) {
+    tour.open(options.tour);
+    if (!tour) throw std::runtime_error("there is no " + options.tour);
+  }
 
   const bool measuresFrames = options.limit > 0;
   if (measuresFrames) {
