@@ -302,11 +302,12 @@ PetData::Skills PetData::getUnequipedSkills() const {
   return skills;
 }
 
+// Returns the skills that the pet has learnt. Pets start with the skills of level 1, so they never
+// learn those.
 PetData::Skills PetData::getKnownSkills() const {
   Skills skills;
   for (const Record<PetSkillRef>& skill : petRef_->skills()) {
     if (!skill) continue;
-    // Pets start with the skills of level 1, so they never learn them.
     const bool learntByLevel = skill->levelReq() > 1 && level() >= skill->levelReq();
     const bool learntByTraining = skill->trainingReq() > 0 && training() >= skill->trainingReq();
     if (learntByLevel || learntByTraining) skills.push_back(skill);

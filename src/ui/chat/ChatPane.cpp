@@ -27,7 +27,12 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
   child("hintTxt").mouseEnabled = false;
   Util::onClick(child("sendBtn"), this, &ChatPane::submit);
 
-  // Keep the keyboard focus in the input when the player clicks the log or a button.
+  keepFocusInInput();
+  open();
+}
+
+// Returns the keyboard focus to the input after the player has clicked the log or a button.
+void ChatPane::keepFocusInInput() {
   on(event::release, this, [this] {
     const bool isSelecting = log_.field().marked();
     if (!isSelecting && !stage()->wantsText()) takeFocus();
@@ -36,7 +41,6 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
     takeFocus();
     input_.select(input_.length(), input_.length());
   });
-  open();
 }
 
 void ChatPane::addText(std::string markup) { log_.addLine(std::move(markup)); }

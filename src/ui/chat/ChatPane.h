@@ -36,6 +36,7 @@ class ChatPane : public GameSprite {
   const std::string& sent() const { return sent_; }
 
  private:
+  void keepFocusInInput();
   void submit();
   void setOpen(bool isOpen);
   void updateInput();

@@ -20,7 +20,7 @@
 
 void RevampedChatPlayerOptionsWindow::createChatPlayerOptions(int charID, DisplayObject& opener) {
   const auto open = [&opener](DALCEvent& reply) {
-    if (!opener.stage()) return;  // a battle has started in the meantime
+    if (!opener.stage()) return;  // it was closed in the meantime, for example by a battle
 
     const auto ignoreBtn = Util::standardButton("StandardRedButton", "ignoreBtn", "Ignore");
     const auto window =

@@ -35,7 +35,7 @@ class LayerHolder : public Sprite {
   // Keeps drawing a hidden window until the window that replaced it has faded in. Otherwise the
   // page behind them would be visible for a moment.
   void paintHidden(Painter& painter, int index) const {
-    const double alpha = shades_.remainingOpacity(*this, index);
+    const double alpha = shades_.opacityWhileReplaced(*this, index);
     if (alpha <= 0) return;
     const auto& window = dynamic_cast<const Sprite&>(*at(index));
     painter.beginGroup();

@@ -79,7 +79,8 @@ void Shade::fill(const Rect& area) {
 
   const Point left{area.x, 0}, right{area.right(), 0};
   const Point top{0, area.y}, bottom{0, area.bottom()};
-  // The gradient at the right reaches a little further than the one at the left.
+  // Each point of a gradient has a colour, an opacity and a position. The gradient at the right
+  // reaches a little further than the one at the left.
   switch (backdrop_.margin) {
     case Backdrop::left:
       return graphics().linearGradient({{0, alpha, 0}, {0, 0.4 * alpha, 0.635}, {0, 0, 1}}, left,
@@ -165,7 +166,8 @@ double LayerShades::goalOf(const Veil& veil, const Front& front) {
 
 // Sets the opacity of a shade, and adds the shade to those in front of the next one.
 void LayerShades::addToFront(Veil& veil, Front& front) {
-  // Draw only the darkness that the shades in front lack.
+  // Draw only the darkness that the shades in front lack. Each shade dims the light that the others
+  // let through, so (1 - opacity) * (1 - inFront) must be 1 - darkness.
   const double inFront = veil.open ? front.screenDarkness : front.darkestPlace;
   veil.opacity = 0;
   if (veil.darkness > inFront) veil.opacity = 1 - (1 - veil.darkness) / (1 - inFront);
@@ -174,7 +176,7 @@ void LayerShades::addToFront(Veil& veil, Front& front) {
   if (veil.shade->coversAll()) front.screenDarkness = std::max(front.screenDarkness, veil.darkness);
 }
 
-double LayerShades::remainingOpacity(const Sprite& layer, int index) const {
+double LayerShades::opacityWhileReplaced(const Sprite& layer, int index) const {
   const DisplayObject* window = layer.at(index);
   const DisplayObject* next = index + 1 < layer.count() ? layer.at(index + 1) : nullptr;
   const bool isReplaced = !window->visible() && next && next->visible();

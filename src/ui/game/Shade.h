@@ -59,8 +59,8 @@ class LayerShades {
 
   // Updates the shades. Returns true if the layer must be redrawn.
   bool update(const Sprite& layer, Front& front);
-  // Returns the opacity of a hidden window while the window that replaced it fades in.
-  double remainingOpacity(const Sprite& layer, int index) const;
+  // Returns the opacity of a hidden window while the window that replaced it fades in. Otherwise 0.
+  double opacityWhileReplaced(const Sprite& layer, int index) const;
   // Draws the shades directly below a child. If `index` is the number of children, draws the shades
   // above all of them.
   void paint(Painter& painter, int index) const;

@@ -75,11 +75,25 @@ Ref<T> MenuHud::put(const char* placeholder, int corner, const Ref<T>& piece) {
 }
 
 MenuHud::MenuHud() {
-  using namespace Util;
   Art::fill(*this, "MenuHud");
   mouseEnabled = false;
   for (int i = 0; i < count(); ++i) at(i)->setVisible(false);  // the artwork has only placeholders
 
+  createButtons();
+  starLevelTile = put("placeholderStarLevel", Util::POSITION_TOP_LEFT, make<MenuStarLevelTile>());
+  difficultySelect =
+      put("placeholderDifficulty", Util::POSITION_BOTTOM_RIGHT, make<DifficultySelect>());
+  pageButtons = put("placeholderPageButtons", Util::POSITION_CENTER, make<PageButtonRow>());
+  modifiers_ = put("placeholderModifier", Util::POSITION_TOP_LEFT, make<GameSprite>());
+  createTopBar();
+
+  player().on(CharacterEvent::QUEUE_CHANGE, this, &MenuHud::updateQueueWindow);
+  player().on(CharacterEvent::TIMED_MODIFIER_CHANGE, this, &MenuHud::updateModifierTiles);
+  updateModifierTiles();
+}
+
+void MenuHud::createButtons() {
+  using Util::POSITION_TOP_LEFT;
   backBtn = put("placeholderBack", POSITION_TOP_LEFT,
                 make<RevampedSimpleButtonWithSkin>(Art::create("MenuBackButton")));
   backBtn->name = "backBtn";
@@ -91,23 +105,16 @@ MenuHud::MenuHud() {
   heroesIcon = putIcon("placeholderHeroes", HomePageIcon::drosks);
   mailIcon = putIcon("placeholderMail", HomePageIcon::mail);
   moreIcon = putIcon("placeholderMore", HomePageIcon::more);
+}
 
-  starLevelTile = put("placeholderStarLevel", POSITION_TOP_LEFT, make<MenuStarLevelTile>());
-  difficultySelect = put("placeholderDifficulty", POSITION_BOTTOM_RIGHT, make<DifficultySelect>());
-  pageButtons = put("placeholderPageButtons", POSITION_CENTER, make<PageButtonRow>());
-  modifiers_ = put("placeholderModifier", POSITION_TOP_LEFT, make<GameSprite>());
-
-  topBar_ = put("placeholderCredits", POSITION_TOP_RIGHT, make<GameSprite>());
+void MenuHud::createTopBar() {
+  topBar_ = put("placeholderCredits", Util::POSITION_TOP_RIGHT, make<GameSprite>());
   topBar_->add(make<MenuCreditsTile>());
   topBar_->add(make<MenuGoldTile>());
   topBar_->add(make<MenuEnergyTile>());
   topBar_->add(make<MenuTokensTile>());
   vipTile_ = &topBar_->add(make<MenuVIPTile>());
   spiritStoneTile_ = &topBar_->add(make<MenuSpiritStoneTile>());
-
-  player().on(CharacterEvent::QUEUE_CHANGE, this, &MenuHud::updateQueueWindow);
-  player().on(CharacterEvent::TIMED_MODIFIER_CHANGE, this, &MenuHud::updateModifierTiles);
-  updateModifierTiles();
 }
 
 void MenuHud::addSuppliedPieces() {

@@ -31,6 +31,8 @@ class MenuHud : public GameSprite {
  private:
   template <class T>
   Ref<T> put(const char* placeholder, int corner, const Ref<T>& piece);
+  void createButtons();
+  void createTopBar();
   void repositionMenuTiles();
   void createStarterPack();
   void updateModifierTiles();
