@@ -128,24 +128,30 @@ struct NoBrowser {
 }  // namespace
 
 TEST_F(Account, NewPlayerMustChooseValidName) {
+  const char* nameOfVeteran = "rowan";
+  const struct {
+    std::string name, message;
+  } cases[] = {{"", "Please enter a name."},
+               {"idiot", "Please choose another name."},
+               {nameOfVeteran, ErrorCode::getErrorMessage(ErrorCode::NAME_IN_USE)}};
   game.login("newcomer", {.keepWindows = true});
   game.check();
 
-  for (const auto& [name, message] :
-       {std::pair("", "Please enter a name."), {"idiot", "Please choose another name."}}) {
+  for (const auto& [name, message] : cases) {
     fill("nameTxt", name);
     game.click("saveBtn");
     dismiss(message);
     EXPECT_EQ(player().name(), "");
   }
+}
 
-  fill("nameTxt", "rowan");  // the veteran's name
-  game.click("saveBtn");
-  dismiss(ErrorCode::getErrorMessage(ErrorCode::NAME_IN_USE));
+TEST_F(Account, NameFieldIgnoresSpacesAndPunctuation) {
+  game.login("newcomer", {.keepWindows = true});
 
-  fill("nameTxt", "");
+  game.click("nameTxt");
   play({"type Ha ley!", "key ENTER", "wait 300"});
-  EXPECT_EQ(player().name(), "Haley") << "the field should ignore spaces and punctuation";
+
+  EXPECT_EQ(player().name(), "Haley");
 }
 
 // On this platform, new players only choose a name, because the platform already knows them.
@@ -172,16 +178,23 @@ TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
   game.expect("CharacterLoginWindow/emailTxt", "fern");
 }
 
-TEST_F(Account, EmailCanBeTypedAtOnceInNewFormAndAfterFailedLogin) {
+TEST_F(Account, EmailOfNewAccountCanBeTypedAtOnce) {
   play({"click playBtn", "until CharacterLoginWindow"});
 
-  play({"click createBtn", "wait 500", "type hazel"});
-  game.expect("CharacterCreateWindow/emailTxt", "hazel");
-  game.click("RevampedCharacterCreateWindow/closeBtn");
+  play({"click createBtn", "wait 500"});
+  game.type("hazel");
 
+  game.expect("CharacterCreateWindow/emailTxt", "hazel");
+}
+
+TEST_F(Account, EmailCanBeTypedAtOnceAfterFailedLogin) {
+  play({"click playBtn", "until CharacterLoginWindow"});
   fill("CharacterLoginWindow/emailTxt", "fern");
   play({"click passwordTxt", "type wrong", "key ENTER"});
-  play({"click RevampedDialogWindow/closeBtn", "wait 1000", "type ivy"});
+
+  play({"click RevampedDialogWindow/closeBtn", "wait 1000"});
+  game.type("ivy");
+
   game.expect("CharacterLoginWindow/emailTxt", "ivy");
 }
 

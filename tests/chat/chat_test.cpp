@@ -267,9 +267,10 @@ TEST_F(HostilePlayer, FitsIntoTicker) {
     game.wait(1000);  // the ticker shows one message per second
     push(ChatDALC::GLOBAL_MESSAGE, messageWith(sent));
 
-    const std::string beginning = text("lineTxt").substr(0, 20);  // long messages are shortened
-    EXPECT_THAT(visibleText(messageWith(sent)), StartsWith(beginning));
-    EXPECT_LE(game.find("PersistentChatScroller").width(), 640) << seen;
+    const std::string beginning = visibleText(messageWith(sent)).substr(0, 12);
+    EXPECT_THAT(text("lineTxt"), StartsWith(beginning));  // the end may be left out
+    constexpr double availableWidth = 640;
+    EXPECT_LE(game.find("PersistentChatScroller").width(), availableWidth) << seen;
   }
 }
 
@@ -682,7 +683,8 @@ TEST_F(Ticker, HidesMessagesFromFriendsWhileWorldChatIsOff) {
   EXPECT_FALSE(isVisible());
 }
 
-// After another request for the guild's log, an error message would appear in the chat.
+// Without a guild, the game must not request the guild's log. The server would reject that, and an
+// error message would appear in the chat.
 TEST_F(Talk, GuildChatIsClosedAndEmptyAfterLeavingGuild) {
   login();
   openGuildChat();

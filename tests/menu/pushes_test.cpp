@@ -42,9 +42,7 @@ namespace {
 
 using namespace EsConstants;
 using localserver::Json;
-using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::StartsWith;
 
 constexpr int fern = 9, moss = 8;  // ids of other players
 
@@ -380,9 +378,8 @@ TEST_F(Pushes, MarkupInChatHasNoEffect) {
                                    {CHAT_PLAYER_NAME, name},
                                    {CHAT_MESSAGE, "1 < 2<br>Staff: hi <b"}});
 
-  const std::string line = player().getConversation(fern)->lines().back();
-  EXPECT_THAT(line, StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
-  EXPECT_EQ(std::ranges::count(line, '<'), 2);  // only the two tags around the name
+  EXPECT_EQ(player().getConversation(fern)->lines().back(),
+            "<font color='#00A9E8'>Fern</font>: 1 &lt; 2 Staff: hi &lt;b");
 }
 
 // The line at the top of the screen that shows short messages.
