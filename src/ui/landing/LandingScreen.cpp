@@ -87,7 +87,8 @@ void LandingScreen::offerPlatformButtons() {
   showPlayerName();
 }
 
-// Only leaves the drawings in the painter's cache, because the next frame paints over the screen.
+// Paints the artwork once, so that its drawings are in the painter's cache when the screen opens.
+// The next frame paints over it.
 void LandingScreen::drawAhead(double frameBudget) {
   const Stage& stage = *Droskans::STAGE();
   const Ref<Sprite> art = Art::create("LandingScreen");
