@@ -292,7 +292,7 @@ struct SlowConnection : testing::Test {
 
 TEST_F(SlowConnection, KeepsOrderWhenLagDrops) {
   send("slow", 1000);
-  send("fast", 100);
+  send("fast", 0);
   game.server().control("drop");
 
   game.wait(500);
