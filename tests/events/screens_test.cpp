@@ -184,7 +184,7 @@ TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
   game.gone("startsIn");
 }
 
-// The schedule contains no gauntlet with the id 2.
+// The server names a gauntlet with the id 2, which the schedule doesn't contain.
 TEST_F(EventScreens, EventMissingFromScheduleGetsNoCard) {
   scheduleGauntlet({});
   game.login("veteran");
