@@ -43,7 +43,8 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   update();
 
   // Until the server has replied, gifts can't be collected, and dots replace their number.
-  showGiftCount(0);
+  Util::enableButton(&content().child("collectBtn"), false);
+  content().child("shineMC").setVisible(false);
   content().child<TextField>("giftCountTxt").setText("...");
   doGiftCount();
 }

@@ -79,7 +79,7 @@ void GameContainer::shade() {
   const double elapsed = Loop::now() - shadedAt_;
   shadedAt_ = Loop::now();
 
-  // From front to back, because each layer needs to know the shades in front of it.
+  // From front to back, because each layer adds its shades to `front` for the layers behind it.
   LayerShades::Front front{.maxChange = elapsed * changePerMillisecond};
   for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer)
     static_cast<LayerHolder&>(*layer->second).shade(front);

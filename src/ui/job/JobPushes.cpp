@@ -99,6 +99,7 @@ void JobPushes::onJobComplete(Message message) {
 }
 
 void JobPushes::announceJob(const Record<JobRef>& job, const std::optional<ItemList>& given) {
+  // The window in which the player has collected the reward announces it, unless it has closed.
   const bool isAnnouncedByWindow =
       job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved();
   if (isAnnouncedByWindow) return;
