@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <memory>
 #include <source_location>
 
 #include "model/character/CurrentPlayer.h"
@@ -8,8 +9,12 @@
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
-// Runs the whole game with its own server, starting at the title screen.
+// Runs the whole game with its own server, starting at the title screen. Derived classes can pass a
+// game that all of their tests share.
 struct PlayTest : testing::Test {
+  explicit PlayTest(std::shared_ptr<Driver> game = std::make_shared<Driver>())
+      : driver_(std::move(game)) {}
+
   // Runs script commands. If one fails, the error names the command and the caller's line.
   void play(const std::vector<std::string>& lines,
             std::source_location from = std::source_location::current()) {
@@ -39,5 +44,9 @@ struct PlayTest : testing::Test {
   TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
   std::string text(const std::string& path) { return field(path).text(); }
 
-  Driver game;
+ private:
+  const std::shared_ptr<Driver> driver_;
+
+ public:
+  Driver& game = *driver_;
 };

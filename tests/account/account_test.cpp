@@ -46,23 +46,19 @@ struct Account : SharedServer {
 
 // All tests of a class share one game, which isn't restarted. Each test begins without open
 // windows.
-class SharedAccount : public testing::Test {
+class SharedAccount : public PlayTest {
  protected:
   static void TearDownTestSuite() { shared.reset(); }
 
+  SharedAccount() : PlayTest(shared) {}
   ~SharedAccount() override {
     DialogManager::clearDialogs();
     game.wait(600);  // otherwise the next click could count as the second of a double click
   }
 
-  // These functions do the same as in PlayTest.
-  static void play(const std::vector<std::string>& lines) { shared->play(lines); }
-  static void tellServer(const std::string& command) { shared->tellServer(command); }
-  static void dismiss(const std::string& message) { shared->dismiss(message); }
-
   void fill(const std::string& path, const std::string& text) {
     game.aim(path);
-    shared->field(path).setText(text);
+    field(path).setText(text);
   }
 
   void openTicket(int type = SupportTicketWindowContent::TYPE_OTHER) {
@@ -82,18 +78,14 @@ class SharedAccount : public testing::Test {
     DialogManager::showDialog(make<RevampedSupportFAQWindow>());
   }
 
-  struct Play : PlayTest {
-    void TestBody() override {}
-  };
-  static inline std::unique_ptr<Play> shared;
-  Driver& game = shared->game;
+  static inline std::shared_ptr<Driver> shared;
 };
 
 // Support tickets and frequently asked questions, which are also available before login.
 struct Support : SharedAccount {
   static void SetUpTestSuite() {
-    shared = std::make_unique<Play>();
-    shared->game.until("playBtn");
+    shared = std::make_shared<Driver>();
+    shared->until("playBtn");
   }
 
   // Returns the fields of the ticket that the website has received last.
@@ -107,9 +99,9 @@ struct Support : SharedAccount {
 // A player without a guild, who can't invite anybody to one.
 struct LoggedIn : SharedAccount {
   static void SetUpTestSuite() {
-    shared = std::make_unique<Play>();
-    shared->tellServer("guild veteran none");
-    shared->game.login("veteran");
+    shared = std::make_shared<Driver>();
+    shared->server().control("guild veteran none");
+    shared->login("veteran");
   }
 };
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <gmock/gmock.h>
 #include <memory>
 
 #include "dalcs/GameDALC.h"
@@ -11,8 +10,7 @@
 #include "model/event/EventInfoBook.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/display/TextField.h"
-#include "tools/Driver.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePlugin.h"
@@ -45,10 +43,11 @@ struct HealthChange {
 
 // Puts the player into a battle in which the test sends the server's messages. All tests of a class
 // share one game, because a log-in takes longer than most battles.
-struct Stadium : testing::Test {
+struct Stadium : PlayTest {
   enum Side : int { OWN, ENEMY };                   // an int, because some tests send invalid sides
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
 
+  Stadium() : PlayTest(loggedInGame()) {}
   static void TearDownTestSuite() {
     shared.reset();
     changeData = nullptr;
@@ -70,20 +69,6 @@ struct Stadium : testing::Test {
     game.setSize(800, 480);
     game.unseenFlaws();  // forgets them
   }
-
-  // Runs script commands (tests/README.md).
-  void play(const std::vector<std::string>& commands) {
-    for (const std::string& command : commands) Script(game).run(command);
-  }
-  // Closes the dialog that shows this message.
-  void dismiss(const std::string& message) {
-    game.expect("RevampedDialogWindow", message);
-    game.click("RevampedDialogWindow/closeBtn");
-    game.gone("RevampedDialogWindow");
-  }
-
-  TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
-  std::string text(const std::string& path) { return field(path).text(); }
 
   localserver::Session& session() { return *game.account("veteran").session; }
   BattleScreen& screen() {
@@ -242,25 +227,24 @@ struct Stadium : testing::Test {
   // Clicks where the object is, even if it is covered, greyed out or still moving.
   void clickAnyway(const std::string& path) { game.click(game.find(path).toGlobal({})); }
 
-  static inline std::unique_ptr<Driver> shared;
+  static inline std::shared_ptr<Driver> shared;
   // Changes the server's data before the log-in. To be set in SetUpTestSuite().
   static inline void (*changeData)(localserver::Server& server) = nullptr;
-  Driver& game = loggedInGame();
   bool needsNewGame = false;  // set by tests that change more than a battle
 
   Ref<ScriptedRoom> room;
   std::vector<ServerObject> moves;  // sent by the game
 
  private:
-  static Driver& loggedInGame() {
+  static std::shared_ptr<Driver> loggedInGame() {
     if (!shared) {
-      shared = std::make_unique<Driver>();
+      shared = std::make_shared<Driver>();
       if (changeData) {
         changeData(shared->server());
         shared->restart();
       }
       shared->login("veteran");
     }
-    return *shared;
+    return shared;
   }
 };

@@ -29,13 +29,13 @@ struct Membership : SharedGuildGame {
   static void SetUpTestSuite() {
     SharedGuildGame::SetUpTestSuite();
     makePlayerOfficer();
-    shared->game.server().change(setPermissions);
+    shared->server().change(setPermissions);
     rememberServer();
   }
 
   static void makePlayerOfficer() {
-    tellServer("guild Petra Skywardens 1");
-    tellServer("guild veteran Skywardens 2");
+    shared->server().control("guild Petra Skywardens 1");  // the leader
+    shared->server().control("guild veteran Skywardens 2");
   }
 
   static void setPermissions() {
