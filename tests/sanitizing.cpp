@@ -1,9 +1,7 @@
 // Returns the leaks of system libraries that the leak check ignores. A test program may define its
 // own list instead.
 extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
-  // g_malloc0 once leaked two blocks of 1024 bytes. They are probably GLib's cache for threads that
-  // are still running at the exit.
-  return "leak:libfontconfig\nleak:g_malloc0\n";
+  return "leak:libfontconfig\n";
 }
 
 // The first option prevents occasional crashes of the leak check in the GL library. The second
