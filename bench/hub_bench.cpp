@@ -39,7 +39,9 @@ void wakeBosses(Driver& game) {
     game.wait(50);  // the game receives the change
   };
   const auto defeat = [&](int raid, int health) {
-    game.server().control("strike Petra " + std::to_string(raid) + " " + std::to_string(health));
+    const std::string answer = game.server().control("strike Petra " + std::to_string(raid) + " " +
+                                                     std::to_string(health));
+    if (answer != "ok") throw std::runtime_error(answer);
   };
 
   summon(1);

@@ -75,7 +75,8 @@ void setClock(Server&, std::istream& words) {
   const bool isDuration = text.starts_with('+');
   const double time =
       isDuration ? Loop::wallClock() + toNumber(text.substr(1)) * 1000 : dateOf(text);
-  if (!std::isfinite(time)) throw std::runtime_error("invalid time");
+  const bool hasNumber = text.find_first_of("0123456789") != text.npos;
+  if (!hasNumber || !std::isfinite(time)) throw std::runtime_error("invalid time");
   Loop::setWallClock(time);
 }
 

@@ -20,7 +20,7 @@ constexpr double minTextSize = 8;  // design units
 constexpr double slack = 2;        // units by which text may exceed its field
 
 // True if the object isn't nearly transparent.
-bool isOpaque(const DisplayObject& object) {
+bool isNoticeable(const DisplayObject& object) {
   double alpha = 1;
   for (const DisplayObject* at = &object; at; at = at->parent()) alpha *= at->alpha();
   return alpha > 0.1;
@@ -150,7 +150,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
 void findBadTexts(Stage& stage, std::vector<std::string>& found) {
   Sight::eachVisible(stage, [&](DisplayObject& object) {
     const auto* field = dynamic_cast<const TextField*>(&object);
-    if (!field || !isOpaque(*field)) return;
+    if (!field || !isNoticeable(*field)) return;
     const std::string flaw = textFlaw(*field);
     if (!flaw.empty())
       found.push_back(Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'");
@@ -160,7 +160,7 @@ void findBadTexts(Stage& stage, std::vector<std::string>& found) {
 void findButtonsOffTheScreen(DisplayObject& window, std::vector<std::string>& found) {
   Sight::eachVisible(window, [&](DisplayObject& object) {
     const bool isButton = dynamic_cast<StateButton*>(&object);
-    if (isButton && isOpaque(object) && isOffTheScreen(object))
+    if (isButton && isNoticeable(object) && isOffTheScreen(object))
       found.push_back(Sight::pathOf(object) + " is off the screen");
   });
 }

@@ -273,8 +273,8 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
 // the pet at which the skill is aimed, or null.
 double Combat::worthOfAction(const Action& action, const Pet& target, const Pet* chosen) const {
   const double blow = acting().strength();
-  const bool revivesTarget = !target.alive();  // what most actions on fainted pets do
-  if (revivesTarget) return 2 * blow;          // better than any attack
+  // Reviving a friend or removing a fainted enemy is worth two normal attacks.
+  if (!target.alive()) return 2 * blow;
 
   switch (action.kind) {
     case Action::NONE:
@@ -283,9 +283,9 @@ double Combat::worthOfAction(const Action& action, const Pet& target, const Pet*
     case Action::MANA_DRAIN:
       return target.mana > 0 ? blow / 2 : 0;
     default: {
-      // If the skill revives a pet, ignore the health that it gives to others.
-      const bool revivesOther = chosen && !chosen->alive();
-      return revivesOther ? 0 : worthOfHealthChange(action, target);
+      // If the skill is aimed at a fainted pet, ignore the health that it gives to others.
+      const bool isForFainted = chosen && !chosen->alive();
+      return isForFainted ? 0 : worthOfHealthChange(action, target);
     }
   }
 }

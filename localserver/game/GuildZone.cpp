@@ -155,7 +155,7 @@ bool Raid::isResting() const {
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
 // Deletes the oldest raids whose fighters have all been paid. Keeps the latest raid in any case,
-// because the leaderboard shows it until the end of the next one.
+// because the leaderboard also shows the raid before the current one.
 void Raid::dropPaidRaids() {
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
   Json& raids = editSummonings();

@@ -154,7 +154,7 @@ Json rewardVideo(Session& session, const ServerObject& request) {
 
   nextTime = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
   const Offer bundle = findOffer(server, player, offer.attribute("bundleID").as_int());
-  Json reply = giveContents(server, player, bundle).at(0);  // these bundles contain one item
+  Json reply = giveContents(server, player, bundle).at(0);  // these bundles give one item
   reply.update(getVideoState(session, request));
   return reply;
 }

@@ -129,8 +129,8 @@ int progressAfter(const Server& server, const Player& player, const Json& active
   return advanced(active.at(JOB_PROGRESS), job, jobGoals, deeds);
 }
 
-// Updates the player's active jobs. The last one in the list is the daily task that counts the
-// others, so it sees their new progress.
+// Updates the player's active jobs. The daily task that counts the others comes after them in the
+// list, so it sees their new progress.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;

@@ -143,7 +143,7 @@ void renewTasks(const Server& server, Player& player) {
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
   for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
     begin(server, player, tasks[(day + i) % tasks.size()]);
-  // advanceJobs() needs the task that counts the others at the end of the list.
+  // advanceJobs() needs the task that counts the others after them.
   if (isDaily(server, completeAll)) begin(server, player, completeAll);
 }
 

@@ -33,7 +33,7 @@ std::string onlyText(const json& answer) {
   return answer.is_string() ? answer.get<std::string>() : "";
 }
 
-// Accepts the value true, and any number except 0.
+// Accepts the value true, and any number except 0, even as text.
 bool isTrue(const json& answer) { return answer == true || UntrustedJson(answer).number() != 0; }
 
 int typeOf(const json& value) {

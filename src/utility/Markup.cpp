@@ -29,7 +29,7 @@ std::size_t countDigits(std::string_view text) {
 
 }  // namespace
 
-// The result is still markup, so the remaining special characters are written as entities.
+// The result is still markup, so the remaining < and > are written as entities.
 // Apostrophes become typographic ones.
 std::string stripHTML(std::string_view text) {
   std::string clean;

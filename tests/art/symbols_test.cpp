@@ -325,7 +325,7 @@ TEST_F(DrawingFiles, HaveDataAttributesOnlyOnTextsWithName) {
 
 namespace {
 
-// Symbols that exist only during a test.
+// Symbols in temporary files. They stay registered, so tests of all symbols must come before these.
 class OwnSymbols : public testing::Test {
  protected:
   ~OwnSymbols() override { fs::remove_all(folder_); }

@@ -204,7 +204,10 @@ TEST_F(SparseWorldMap, ExplainsWhyZoneIsLocked) {
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
 
-TEST_F(WorldMap, LoadsUnreadablePictureAgainOnNextVisit) {
+// Has a server of its own, because the test replaces a picture there.
+class UnreadableWorldMap : public WorldMap {};
+
+TEST_F(UnreadableWorldMap, IsLoadedAgainOnNextVisit) {
   const auto setPicture = [this](const std::string& data) {
     AssetLoader::clearCache();
     game.server().content().put("/zembo_assets/images/zones/world.jpg", data);
@@ -218,7 +221,7 @@ TEST_F(WorldMap, LoadsUnreadablePictureAgainOnNextVisit) {
   play({"click backBtn", "click storyBtn", "until zone1"});
   EXPECT_FALSE(worldIn(game).empty());
 
-  AssetLoader::clearCache();  // other tests need the original picture
+  AssetLoader::clearCache();  // other classes need the original picture
 }
 
 TEST_F(WorldMap, ZoneIsClickableAsSoonAsVisible) {

@@ -132,6 +132,7 @@ TEST_F(Requests, AreSentInFormatOfServer) {
        R"("ite0":{"ite1":4,"ite2":11,"ite3":1}})"},
       {GuildDALC::doBoostContribute(1, 2.5), R"({"act0":31,"dal0":11,"gui57":1,"gui58":2.5})"},
       {GuildRaidDALC::doGiveHoldpointLoot(1, 2), R"({"act0":10,"dal0":20,"ghc03":2,"ghl02":1})"},
+      {GuildRaidDALC::doGetCanLootHoldpoint(2), R"({"act0":11,"dal0":20,"ghl02":2})"},
       {GuildRaidDALC::doSummonRaid(6), R"({"act0":0,"dal0":20,"guz02":6})"},
 
       {ChatDALC::doPrivateMessage("hi", 9), R"({"act0":2,"cha0":9,"chat0":"hi","dal0":5})"},
@@ -140,6 +141,7 @@ TEST_F(Requests, AreSentInFormatOfServer) {
       {ChatDALC::doLoadOneToOneMessages(1, 9, "Ann"),
        R"({"act0":12,"cha0":1,"dal0":5,"fre1":"Ann","mes02":9})"},
       {FriendDALC::doFriendOnline(42), R"({"act0":14,"dal0":6,"fre0":[42]})"},
+      {FriendDALC::doCheckFriendsAchievements(), R"({"act0":13,"dal0":6})"},
       {FriendDALC::doSendGift(0, true), R"({"act0":10,"dal0":6,"fre0":0,"fre5":true})"},
       {MailDALC::doGuildInvite(9007199254740993, false),
        R"({"act0":6,"dal0":18,"gui24":false,"mes05":9007199254740993})"},
@@ -185,10 +187,7 @@ TEST_F(Requests, AreReportedInFullIfOrphaned) {
 
   GameDALC::orphanRequest(ServerPlugin::PET_DALC, orphan);
 
-  const ServerObject& report = sent.at(0);
-  EXPECT_EQ(report.getInteger(EsConstants::ACTION_TYPE), GameDALC::ORPHAN_REQUEST.code);
-  EXPECT_EQ(report.getInteger(EsConstants::ORPHAN_DALC), ServerPlugin::PET_DALC);
-  EXPECT_EQ(report.getObject(EsConstants::ORPHAN_ESOB).dump(), orphan.dump());
+  EXPECT_EQ(sent.at(0).dump(), R"({"act0":7,"dal0":1,"dal1":8,"orp0":{"act0":14,"pet3":70}})");
 }
 
 // A move in a battle may have the same code as a report.
@@ -318,10 +317,8 @@ TEST_F(Requests, ToSaveSettingsContainChatSettings) {
 
   CharacterDALC::doSaveConfig(*player);
 
-  const ServerObject& settings = sent.at(0);
-  EXPECT_TRUE(settings.getBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED));
-  EXPECT_TRUE(settings.getBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED));
-  EXPECT_EQ(settings.getInteger(EsConstants::CHARACTER_CHAT_CHANNEL), 2);
+  EXPECT_EQ(sent.at(0).dump(),
+            R"({"act0":7,"cha36":true,"cha39":1,"cha55":2,"cha58":true,"dal0":2})");
 }
 
 // Some events have another name than their action.

@@ -7,8 +7,7 @@
 #include "model/pet/PetTeam.h"
 #include "tests/events/EventServer.h"
 
-using testing::Contains, testing::Each, testing::HasSubstr, testing::Ne, testing::Not,
-    testing::SizeIs;
+using testing::Contains, testing::HasSubstr, testing::Not, testing::SizeIs;
 
 namespace {
 

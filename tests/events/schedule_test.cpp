@@ -196,9 +196,13 @@ TEST(Schedule, SkipsInvalidEventsWithWarning) {
   EXPECT_FALSE(arenaWith(BANNER + unknownItem)) << "its fee is unknown";
   EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid entry fee"));
 
-  loadSchedule("<type id='arena'><event id='1' startDate='soon'/></type>");
+  loadSchedule(
+      "<type id='arena'><event id='1' startDate='soon'/>"
+      "<event id='2' startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z'/>"
+      "</type>");
   EXPECT_FALSE(EventInfoBook::lookup(ARENA, 1));
   EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid dates"));
+  EXPECT_TRUE(EventInfoBook::lookup(ARENA, 2)) << "the other events remain";
 }
 
 // Dungeon 5 takes place on Mondays and Wednesdays, with teams of different sizes.

@@ -199,7 +199,7 @@ TEST_F(ArenaWindows, VictoryInGuildArenaShowsRankOfGuild) {
   game->expect("EventLeaderboardTile", "Skywardens");
 }
 
-// The current arena ranks only players with more than `minimum` points.
+// The current arena rewards the ranks of players with more than `minimum` points.
 struct ArenaPanels : EventWindows {
   static constexpr const char* MARK = "bluePanel";  // behind the reward for the player's own rank
 

@@ -313,7 +313,8 @@ TEST_F(Pets, PercentageOfStatIsRoundedDown) {
   const Ref<PetCollection> collection = collectionWithRex();
   const int attack = rex->getStatTotal(PetStats::STAT_ATTACK, collection);
 
-  EXPECT_EQ(rex->getStatMult(PetStats::STAT_ATTACK, 50, collection), attack / 2);
+  ASSERT_NE(attack * 33 % 100, 0) << "there must be something to round";
+  EXPECT_EQ(rex->getStatMult(PetStats::STAT_ATTACK, 33, collection), attack * 33 / 100);
 }
 
 TEST_F(Pets, CalculatePowerOnlyForLoggedInPlayer) {

@@ -88,7 +88,8 @@ class GoNow : public Quests {
   }
 };
 
-// Uses game data in which the shop has other tabs.
+// Uses game data in which the shop has other tabs. Has only one test, because it replaces the
+// server that the tests of a class share.
 class GoNowInOtherGame : public GoNow {};
 
 TEST_F(GoNow, OpensScreenOfEachObjective) {

@@ -500,6 +500,17 @@ TEST_F(ShopScreens, SingleRewardCanBeUsed) {
 
 // Purchases
 
+TEST_F(ShopWindows, DeclinedPurchaseCostsNothing) {
+  const int diamonds = player().credits();
+  openOffer(POUCH_OF_GOLD);
+
+  game->click("buyBtn");
+  game->click("noBtn");
+  game->wait(500);
+
+  EXPECT_EQ(player().credits(), diamonds);
+}
+
 TEST_F(ShopWindows, RejectedPurchaseCostsNothing) {
   const int diamonds = player().credits();
   openOffer(POUCH_OF_GOLD);
@@ -818,7 +829,7 @@ TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhone) {
 }
 
 TEST_F(ShopWindows, AdvertisedOfferHasNoTileInItsSection) {
-  // Without a starter pack on offer, the Market advertises the first bundle in the catalogue.
+  // Without a starter pack on offer, the Market advertises the first bundle that was never bought.
   const int pack = player().starterPacks()->getNewestData()->id;
   player().starterPacks()->getPack(pack)->status = StarterPackData::PACK_REDEEMED;
   const int advertised = ShopBook::banners().front().bundleID;

@@ -276,6 +276,7 @@ TEST(LogIn, EarlierCrashIsReportedBeforePlayerLogsIn) {
   Driver game;
   const auto report = Files::storage("crash");
   Files::write(report, "signal SEGV\n");
+  sentErrors.clear();
   DataAccess::transport = sendAndNoteErrors;
 
   startPlaying(game);

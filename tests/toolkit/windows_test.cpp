@@ -46,7 +46,7 @@ struct Windows : Screen {
 };
 
 struct Frames : Windows {
-  // Opens a window with this frame and a strip of buttons, and takes a picture of it.
+  // Opens a window with this frame and a strip of buttons.
   Ref<BasicWindow> openWithFrame(const std::string& type) {
     const auto window =
         open({.backgroundPanelType = type, .bottomContents = Art::create("StandardOrangeButton")});

@@ -169,15 +169,17 @@ TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
   game.click("nextBtn");
   game.until("DialogPopup");
 
-  // The conversation must also block clicks on the map while it fades in.
-  game.wait(200);
-  game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
-
   // The guide mustn't appear even for a moment.
-  for (int frame = 0; frame < 30; ++frame) {
-    ASSERT_FALSE(game.has("OracleLarge"));
-    game.wait(34);
-  }
+  const auto expectNoGuide = [this](int frames) {
+    for (int frame = 0; frame < frames; ++frame) {
+      ASSERT_FALSE(game.has("OracleLarge"));
+      game.wait(34);
+    }
+  };
+  expectNoGuide(7);
+  // The conversation must also block clicks on the map while it fades in.
+  game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
+  expectNoGuide(23);
   game.wait(2000);
   game.expect("DialogPopup");
 }

@@ -316,7 +316,7 @@ TEST_F(StoredPasswords, SurviveRestartUntilTheyAreDeleted) {
 TEST_F(StoredPasswords, OfPlayerAndStaffAreSeparate) {
   state->setPassword("s3cret");
 
-  EXPECT_EQ(state->adminPassword(), "");
+  EXPECT_EQ(restart().adminPassword(), "");
 }
 
 TEST_F(StoredPasswords, AreSeparateForEachWindow) {

@@ -32,8 +32,8 @@ void trainUnit(PetData& unit) {
   unit.setLevel(PetRef::getLevelFromExp(unit.exp(), maxLevel));
 }
 
-// Returns the player's battlefield units. Updates their levels, bonuses and power first, because
-// the inventory contains only the units themselves.
+// Returns the pets in the battlefield inventory, with their current bonuses and power. Units get
+// their experience from the catalogue.
 PetList updatedUnits(const BattlefieldData& battlefield) {
   PetList units;
   for (const Ref<ItemData>& item : battlefield.inventory.items()) {

@@ -322,7 +322,7 @@ Ref<PetTeam> Character::getTeamForBattleType(int battleType) {
 
 PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this); }
 
-// The answer contains a team only if the server has put a new pet into it.
+// Applies the team in the answer, if any. It has just been saved, or changed by the server.
 void Character::checkAutoAssignPet(const ServerObject& answer) {
   if (!answer.has(EsConstants::TEAM_ID)) return;
 

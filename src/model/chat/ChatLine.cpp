@@ -81,7 +81,7 @@ int ChatLine::charIDOfLink(std::string_view target) {
 
 std::string ChatLine::refusal(const ServerObject& reply) {
   const int code = reply.getInteger(ACTION_ERROR, 0);
-  std::string text = ErrorCode::getErrorMessage(code);  // "Still muted: " for CHAT_MUTE
+  std::string text = ErrorCode::getErrorMessage(code);  // ends with "Still muted: " for CHAT_MUTE
   if (code == ErrorCode::CHAT_MUTE) {
     const double seconds = reply.getNumber(CHARACTER_CHAT_MUTE_TIME, 0);
     const int reason = reply.getInteger(CHARACTER_CHAT_MUTE_REASON, -1);

@@ -48,7 +48,7 @@ double secondsToFullEnergy(const Character& player) {
   return pointsAfterNext * secondsPerPoint + player.energySeconds();
 }
 
-// Returns a negative number if the bag is already free.
+// Returns the seconds until the next day with a free bag, even if one is free today.
 double secondsToFreeBag(const BundleRef& bag) {
   return (bag.nextFreeDate() - ServerPlugin::getDate()) / 1000;
 }

@@ -16,7 +16,7 @@ void SocialBook::init() {
                         .caption = text(post, "caption"),
                         .linkURL = text(post, "link"),
                         .iconURL = text(post, "image")});
-    // Append a post whose id is lower than those before, because it could replace one of them.
+    // Append a post unless its id is higher than all before, because it could replace one of them.
     records_.put(std::max(record->id, size()), record);
   }
 }

@@ -168,7 +168,7 @@ AssetPath ZoneRef::getSparkleAsset() const {
   return AssetPath::in(mapFolders, "zonestars.svg", loadLocal());
 }
 
-// There is only one world, so its id doesn't matter.
+// Each book has only one world, so its id doesn't matter.
 ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
     : BaseRef(readRef(0, world, {AssetURL::ZONE_THUMBNAIL, {}})),
       asset_(text(world, "asset")),

@@ -15,7 +15,7 @@ struct Raster {
   double scale;        // pixels per unit, less than requested if the raster would be too large
   Rect area;           // the part of the drawing that the pixels show
   Ref<Pixels> pixels = {};
-  mutable bool isUploading = false;  // true while only some of its pixels are in graphics memory
+  mutable bool isUploading = false;  // true while some pixels still have to be uploaded
 };
 
 // The rasters of one drawing. All drawings share a memory budget. Once it is used up, rasters that

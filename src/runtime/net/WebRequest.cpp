@@ -22,11 +22,11 @@ bool isWebAddress(const std::string& url) {
   return isWeb && std::ranges::none_of(url, isBlankOrControl);
 }
 
-// Follows redirects, but never from an encrypted address to an unencrypted one.
-void followRedirects(CURL* handle, bool encrypted) {
+// Follows redirects, either to all addresses or only to encrypted ones.
+void followRedirects(CURL* handle, bool onlyEncrypted) {
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
-  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, encrypted ? "https" : "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, onlyEncrypted ? "https" : "http,https");
   // Send forms again after a redirect.
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
 }
@@ -35,8 +35,8 @@ void followRedirects(CURL* handle, bool encrypted) {
 void setAddress(CURL* handle, const std::string& url, bool secure) {
   curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
-  const bool encrypted = secure || url.starts_with("https://");
-  followRedirects(handle, encrypted);
+  const bool onlyEncrypted = secure || url.starts_with("https://");
+  followRedirects(handle, onlyEncrypted);
 
   const bool isLocal = isThisMachine(hostOf(url));
   if (isLocal) curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
@@ -44,7 +44,7 @@ void setAddress(CURL* handle, const std::string& url, bool secure) {
   if (!isLocal) curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");
 }
 
-// `timeout` is the number of seconds without any data after which WebClient ends the request.
+// `timeout` is WebOptions::timeout, in seconds.
 void configureConnection(CURL* handle, double timeout) {
   // Don't use HTTP/2, because all requests would share a connection, and urgent files would wait
   // for the others.

@@ -244,8 +244,8 @@ void BattleScreen::checkRevive() {
   offer->letClicksThrough();  // the player may be clicking on an opponent
 }
 
-// Handles the server's answer after the player has paid to revive the team. `errorCode` is 0 if the
-// team has been revived.
+// Handles the server's answer after the player has asked to revive the team. `errorCode` is 0 if
+// the team has been revived.
 void BattleScreen::reviveStatus(int errorCode) {
   offersRevive_ = false;
   DialogManager::hideLoading();

@@ -126,7 +126,8 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
   MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
-  // If the server doesn't say who has won, no window opens, and the pause button ends the battle.
+  // The server may not say who has won. If no results follow either, the pause button ends the
+  // battle.
   if (!winner) return;
 
   screen_.battleLog().addText(winner->coloredName() + " is victorious!");

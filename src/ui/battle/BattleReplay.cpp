@@ -389,7 +389,7 @@ void BattlePlugin::onComplete(const ServerObject& action) { outcome_->onComplete
 void BattlePlugin::onResults(const ServerObject& action) { outcome_->onResults(action); }
 
 BattlePets BattlePlugin::getTargets(const SkillRef& skill, const BattlePlayer& side) {
-  // Only living pets can be hidden, so skills for fainted pets needn't check it.
+  // Hiding only protects living pets, so skills for fainted pets don't check it.
   const bool checkTargetable = skill.selectAlive();
   return getTargets({.kind = skill.selectTarget(),
                      .side = side,

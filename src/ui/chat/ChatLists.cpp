@@ -133,7 +133,7 @@ AskOptions moderationOptions() {
   const auto showReason = [](DALCEvent& reply) {
     if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
       DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
-    else
+    else if (reply.error())  // 0 if the server hasn't answered. The list then offers a retry.
       DialogManager::showErrorCode(reply.error());
   };
   return {.showError = false, .failed = showReason};

@@ -186,9 +186,9 @@ void EventPage::onTileEnded(EventTile* tile) {
   const Sprite& row = strip_->panel().contents();
   for (std::size_t i = 0; i < tiles_.size(); ++i) {
     EventTile& tile = *tiles_[i];
-    const bool isInView = tile.parent() != nullptr;
+    const bool wasShown = tile.parent() != nullptr;
     const double distanceToOldPlace = before[i] - row.x() - tile.x();
-    if (isInView) tile.slideFrom(distanceToOldPlace);
+    if (wasShown) tile.slideFrom(distanceToOldPlace);
   }
 }
 
@@ -198,7 +198,7 @@ std::vector<double> EventPage::tilePositions() const {
   std::vector<double> positions;
   double next = 0;
   for (const Ref<EventTile>& tile : tiles_) {
-    // Cards outside the visible area have no parent. Those at the right follow at the usual
+    // Cards have no parent until they come into view. Those at the right follow at the usual
     // distance. Those at the left stay out of view, so their position doesn't matter.
     const double position = tile->parent() ? row.x() + tile->x() : next;
     positions.push_back(position);

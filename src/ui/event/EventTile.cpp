@@ -194,10 +194,10 @@ void EventTile::onTick() {
   ended_ = occurrence_->getMillisecondsUntilEnd() <= 0;
   if (!ended_) return;
 
-  // The list keeps cards that are scrolled out of view without a parent. They need no animation,
-  // but the page has to learn from remove() that the event is over.
-  const bool isInView = parent() != nullptr;
-  if (isInView)
+  // Cards have no parent until they come into view. They need no animation, but the page has to
+  // learn from remove() that the event is over.
+  const bool wasShown = parent() != nullptr;
+  if (wasShown)
     tweenOut();
   else
     remove();

@@ -166,7 +166,7 @@ constexpr Route routes[] = {
     {JobRef::OBJ_FACEBOOK, ANY, toSocialNetwork},
 };
 
-// Does nothing if no screen belongs to the job.
+// Closes the isle, and opens the screen that belongs to the job, if any.
 void navigate(const JobRef& job) {
   if (!MenuScreen::current()) return;
   // Keep the loot window open, because the player can only leave the battle through it.

@@ -104,8 +104,8 @@ void JobPushes::announceJob(const Record<JobRef>& job, const std::optional<ItemL
       job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved();
   if (isAnnouncedByWindow) return;
 
-  // Don't cover the end of a battle or the celebration of an improved pet. Both call
-  // showCompletedJobs() afterwards.
+  // Don't cover the end of a battle or the celebration of an improved pet. showCompletedJobs() is
+  // called after them.
   const bool waitsForAnimation =
       JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen();
   if (waitsForAnimation) {

@@ -66,8 +66,9 @@ std::optional<ItemList> creditDailyReward(const ServerObject& answer) {
   return items;
 }
 
-// Asks for a rating, unless the last check was at exactly the same time of the account's week.
-void checkIfRatedThisWeek(MenuScreen& menu) {
+// Asks for a rating, unless the last check was in the same millisecond of the account's week, which
+// hardly ever happens.
+void askForRatingAfterWeek(MenuScreen& menu) {
   SaveState& saved = Droskans::SAVE_STATE();
   const double accountAge = Util::dateToNumber() - player().createTime();
   const double timeOfWeek = std::fmod(accountAge, week);  // in milliseconds
@@ -109,7 +110,7 @@ void MenuScreen::checkPendingPurchases() {
 void MenuScreen::checkIfRatedGameOnDate() {
   const double created = player().createTime();
   if (Util::numDaysPassed(created, 7))
-    checkIfRatedThisWeek(*this);
+    askForRatingAfterWeek(*this);
   else if (Util::numDaysPassed(created, 2))
     checkIfRatedGame();
 }

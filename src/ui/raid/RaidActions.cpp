@@ -87,7 +87,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
   const Record<RevampedGuildRaidRef> currentTier = tile.liveRaidRef();
   const auto battle = valueAt(currentTier->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
-  tile.zonePage()->battleRef = battle;  // for "Play again"
+  tile.zonePage()->battleRef = battle;  // for replay()
 
   using Window = RevampedPreBattleSelectWindow;
   const auto teamWindow = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);

@@ -263,7 +263,7 @@ void RevampedShopItemsRecievedPage::createButtons() {
   skipBtn().setVisible(items_.size() > 1);
   skipBtn().on(event::click, this, &RevampedShopItemsRecievedPage::createSummary);
   continueBtn().on(event::click, this, [this] {
-    // Only tracked the first time. New players see their first reveal in the tutorial.
+    // Only tracked the first time. The tutorial's own reveal removes this handler.
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
     remove();
   });

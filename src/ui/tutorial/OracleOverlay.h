@@ -13,9 +13,9 @@ struct Lesson {
   OracleLarge::Stance stance = OracleLarge::ORACLE_STAND;
   Cover cover = SIDE;
 
-  Objects targets{};                 // shown above the cover with a glow and an arrow
-  Objects alsoHighlighted{};         // shown above the cover with a glow
-  Objects keepVisible{};             // shown above the cover, and never hidden by the large bubble
+  Objects targets{};          // shown above the cover with a glow and an arrow
+  Objects alsoHighlighted{};  // shown above the cover with a glow
+  Objects keepVisible{};      // shown above the cover, and above the large bubble if there is room
   DisplayObject* subject = nullptr;  // what the lesson is about, by default the first target
 
   // `onClickTarget` is called when the player clicks a glowing object, and `onClickAnywhere` when

@@ -151,7 +151,6 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
     const auto popup = DialogPopup::play(story);
     popup->once(event::clear, this, &RevampedPreBattleSelectContent::enterBattle);
   } else {
-    // This report is only meant for battles that start without a story.
     GameAnalytics::trackOnce(nodeBattle_->deltadnaEnterEvent());
     enterBattle();
   }
