@@ -32,6 +32,7 @@ class SharedServer : public PlayTest {
     localserver::Simulation::reset();
 
     std::filesystem::remove_all(std::getenv("XDG_DATA_HOME"));  // the game's settings
+    game.live = false;
     game.restart();
     game.unseenFlaws();  // forgets those of the previous test
   }

@@ -237,14 +237,15 @@ struct Stadium : PlayTest {
 
  private:
   static std::shared_ptr<Driver> loggedInGame() {
-    if (!shared) {
-      shared = std::make_shared<Driver>();
-      if (changeData) {
-        changeData(shared->server());
-        shared->restart();
-      }
-      shared->login("veteran");
+    if (shared) return shared;
+
+    const auto game = std::make_shared<Driver>();
+    if (changeData) {
+      changeData(game->server());
+      game->restart();
     }
-    return shared;
+    game->login("veteran");
+    shared = game;
+    return game;
   }
 };

@@ -753,6 +753,7 @@ TEST_F(BattleSpeed, ReturnsToNormalWhenBossFalls) {
 }
 
 TEST_F(BattleSpeed, IsSavedAfterBattle) {
+  session().player->state()[CHARACTER_BATTLE_SPEED] = 1;  // earlier tests have saved 2
   startNodeBattle();
   game.click("battleSpeedBtn");
 

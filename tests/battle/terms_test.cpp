@@ -233,13 +233,18 @@ TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
   start(againstComputer(team({PARADOXA, BRAWLBAT, COGSNOUT}, 30, THIRD),
                         team({QUILLOW, MOSSBACK, MOSSBACK}, 30, THIRD)));
 
+  // This happens at the start, so the log may have dropped it at the end.
+  const auto isInspired = [this] {
+    return battleLog().find("Cogsnout gains Inspired") != std::string::npos;
+  };
+  ASSERT_TRUE(game.waitFor(10'000, isInspired));
+
   game.click("autoPlayBtn");
   ASSERT_TRUE(game.waitFor(600'000, [this] { return screen().plugin().battleComplete(); }));
   game.wait(3000);  // the result window appears
 
-  for (const char* effect :
-       {"Paradoxa loses 50 mana", "Paradoxa gains 10 mana", "Brawlbat loses 120 health",
-        "Cogsnout gains Inspired", "gains Silenced"})
+  for (const char* effect : {"Paradoxa loses 50 mana", "Paradoxa gains 10 mana",
+                             "Brawlbat loses 120 health", "gains Silenced"})
     EXPECT_THAT(battleLog(), HasSubstr(effect));
   game.check();
 }

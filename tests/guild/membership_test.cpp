@@ -566,7 +566,7 @@ TEST_F(Membership, FullAnnouncementAcceptsNoMoreText) {
   game.expect("counterTxt", "(199/200)");
 }
 
-// Other errors while saving close the game.
+// Most other errors while saving close the game.
 TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
   open({"announcements"});
   play({"fill announcementTxt Lamps"});
@@ -582,6 +582,7 @@ TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
 
 // Leaving, joining and founding
 
+// Has to be the last test of its class, because the stones are gone afterwards.
 TEST_F(Membership, LeavingGuildForfeitsStonesOnlyIfSuccessful) {
   const Record<ItemRef> stones = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
   const int held = player().getItemQty(stones);

@@ -568,7 +568,7 @@ TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
 }
 
 TEST_F(GuildZoneVisit, BackKeyClosesWindowsAboveTrackerAndThenPage) {
-  constexpr const char *steam = "7", *backKey = "F1";  // only phones and Steam have a back key
+  constexpr const char *steam = "7", *backKey = "F1";  // only Android and Steam have one
   game.restart({{"platform", steam}});
   enter();
   game.click("GuildZoneRaidTrackerRaidTile\"Court\"");

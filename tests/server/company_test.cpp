@@ -16,7 +16,7 @@ namespace {
 int profileCount = 0;  // profiles that the server has sent
 const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profileCount; }}};
 
-struct SharedServer : WithServer {
+struct ServerWithCompany : WithServer {
   // Sends a request many times, without waiting for the answers.
   static void flood(Client& client, const DALCAction& action, int count, const Json& values) {
     ServerObject message = toServerObject(values);
@@ -36,7 +36,7 @@ struct SharedServer : WithServer {
 
 // Floods
 
-TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
+TEST_F(ServerWithCompany, RequestFloodDoesNotDelayOtherPlayers) {
   rude->logIn("newcomer@local.test");
   polite->logIn("veteran@local.test");
   profileCount = 0;
@@ -48,7 +48,7 @@ TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
 }
 
 // After the third wrong password, the server answers only one guess of each connection per second.
-TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
+TEST_F(ServerWithCompany, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
   polite->logIn("veteran@local.test");
   std::vector<Ref<Client>> guessers;
   for (int i = 0; i < 20; ++i) {
@@ -71,7 +71,7 @@ TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
 }
 
 // The server closes the oldest connections when more than 100 haven't logged in.
-TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
+TEST_F(ServerWithCompany, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
 
   std::vector<asio::ip::tcp::socket> silent;
@@ -86,7 +86,7 @@ TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
   EXPECT_FALSE(polite->closed);
 }
 
-TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
+TEST_F(ServerWithCompany, ErrorReportsDoNotFillDisk) {
   testing::internal::CaptureStderr();
   for (int i = 0; i < 60; ++i)
     flood(*rude, CharacterDALC::SEND_ERROR_REPORT, 1,
@@ -112,7 +112,7 @@ TEST(LogDeathTest, LimitsSizeOfOutput) {
 // An evening with friends. The command "open PASSWORD" lets other machines connect, and replaces
 // the password of the starting accounts, which everybody knows.
 
-struct Strangers : SharedServer {
+struct Strangers : ServerWithCompany {
   static constexpr uid_t ROOT = 0, NOBODY = 65534;
 
   // Connects from this address as this user. Returns the error that ends the connection, or none if
@@ -150,7 +150,7 @@ TEST_F(Strangers, AreRejectedUntilServerIsOpened) {
   EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error_code());
 }
 
-struct OpenServer : SharedServer {
+struct OpenServer : ServerWithCompany {
   int logInByPlatform(const char* id) {
     return make<Client>(*server)->errorFor(CharacterDALC::LOGIN_PLATFORM,
                                            {{USER_PLATFORM, 7}, {USER_ID, id}, {USER_TOKEN, ""}});

@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 static std::atomic<int> pendingLookUps, lookUpsOfTestHosts;
 static std::atomic<bool> lookUpMayEnd;
 
-// Simulates a name server that never lookUpsOfTestHosts for names ending in ".invalid".
+// Simulates a name server that never answers for names ending in ".invalid".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   if (name && std::string_view(name).ends_with(".test")) ++lookUpsOfTestHosts;
@@ -693,7 +693,7 @@ TEST_F(WebTest, SecureRequestNeedsEncryptionForOtherMachines) {
   EXPECT_THAT(reports, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
 }
 
-// The name server in this test lookUpsOfTestHosts only when `lookUpMayEnd` is true.
+// The name server in this test answers only when `lookUpMayEnd` is true.
 TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
   const WithVariable noProxy("no_proxy", "*");  // a proxy would look up the name itself
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
