@@ -141,7 +141,9 @@ TEST_F(Account, NameFieldIgnoresSpacesAndPunctuation) {
   game.login("newcomer", {.keepWindows = true});
 
   game.click("nameTxt");
-  play({"type Ha ley!", "key ENTER", "wait 300"});
+  game.type("Ha ley!");
+  game.key("ENTER");
+  game.wait(300);
 
   EXPECT_EQ(player().name(), "Haley");
 }
@@ -149,8 +151,11 @@ TEST_F(Account, NameFieldIgnoresSpacesAndPunctuation) {
 // On this platform, new players only choose a name, because the platform already knows them.
 TEST_F(Account, NameWindowCannotBeClosed) {
   game.restart({{"platform", std::to_string(AppInfo::PLATFORM_STEAM)}, {"userID", "nobody7"}});
-  play({"until playBtn", "wait 1500", "click playBtn"});
-  play({"until RevampedCharacterCustomizeWindow", "wait 800"});
+  game.until("playBtn");
+  game.wait(1500);
+  game.click("playBtn");
+  game.until("RevampedCharacterCustomizeWindow");
+  game.wait(800);
   game.gone("RevampedCharacterCustomizeWindow/closeBtn");
 
   game.key("F1");  // the back key
@@ -160,10 +165,15 @@ TEST_F(Account, NameWindowCannotBeClosed) {
 }
 
 TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
-  play({"click playBtn", "until CharacterLoginWindow", "wait 500"});
-  play({"type fern", "key ENTER", "wait 100"});  // without a password
+  game.click("playBtn");
+  game.until("CharacterLoginWindow");
+  game.wait(500);
+  game.type("fern");
+  game.key("ENTER");  // without a password
+  game.wait(100);
 
-  play({"type unheard", "key ENTER"});
+  game.type("unheard");
+  game.key("ENTER");
 
   dismiss("Please enter a password");
   game.gone("RevampedDialogWindow");  // the second Enter hasn't opened another message
@@ -171,27 +181,34 @@ TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
 }
 
 TEST_F(Account, EmailOfNewAccountCanBeTypedAtOnce) {
-  play({"click playBtn", "until CharacterLoginWindow"});
+  game.click("playBtn");
+  game.until("CharacterLoginWindow");
 
-  play({"click createBtn", "wait 500"});
+  game.click("createBtn");
+  game.wait(500);
   game.type("hazel");
 
   game.expect("CharacterCreateWindow/emailTxt", "hazel");
 }
 
 TEST_F(Account, EmailCanBeTypedAtOnceAfterFailedLogin) {
-  play({"click playBtn", "until CharacterLoginWindow"});
+  game.click("playBtn");
+  game.until("CharacterLoginWindow");
   fill("CharacterLoginWindow/emailTxt", "fern");
-  play({"click passwordTxt", "type wrong", "key ENTER"});
+  game.click("passwordTxt");
+  game.type("wrong");
+  game.key("ENTER");
 
-  play({"click RevampedDialogWindow/closeBtn", "wait 1000"});
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(1000);
   game.type("ivy");
 
   game.expect("CharacterLoginWindow/emailTxt", "ivy");
 }
 
 TEST_F(LoggedIn, RenamingRejectsUnsuitableNames) {
-  play({"click More", "click playerInfoBtn"});
+  game.click("More");
+  game.click("playerInfoBtn");
 
   for (const auto& [name, message] : {std::pair("", "Please enter a name."),
                                       {"ROWAN", "This is already your name."},
@@ -213,7 +230,9 @@ struct Renaming : Account {
 };
 
 TEST_F(Renaming, IsCheapOnlyOnce) {
-  play({"login veteran", "click More", "click playerInfoBtn"});
+  game.login("veteran");
+  game.click("More");
+  game.click("playerInfoBtn");
   const int diamonds = player().credits();
 
   // A failed attempt costs nothing and doesn't count.
@@ -270,8 +289,11 @@ TEST_F(LoggedIn, ProfileShowsGuildAndEventOfOtherPlayer) {
 
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
 
-  play({"expect guildTxt Owls", "expect rankTxt 1,200", "expect pointsTxt 34,567"});
-  play({"expect addFriendBtn Add Friend", "greyed guildInviteBtn"});
+  game.expect("guildTxt", "Owls");
+  game.expect("rankTxt", "1,200");
+  game.expect("pointsTxt", "34,567");
+  game.expect("addFriendBtn", "Add Friend");
+  game.expectGreyed("guildInviteBtn");
 }
 
 TEST_F(LoggedIn, ProfileClosesWhenPlayerHasRemovedFriend) {
@@ -427,11 +449,17 @@ TEST_F(Support, WebsiteExplainsWhyItRejectsLongTicket) {
 }
 
 TEST_F(Account, SettingsAreSavedImmediately) {
-  play({"login veteran", "click More", "click optionsBtn"});
+  game.login("veteran");
+  game.click("More");
+  game.click("optionsBtn");
 
-  play({"click \"Reduced Animations\"", "click \"Reduced Broadcasts\"", "click \"Battle Messages\"",
-        "click \"Persistent Chat\"", "click RevampedDropdown", "click \"HIGH\"",
-        "click Slider\"Music\"/track"});
+  game.click("\"Reduced Animations\"");
+  game.click("\"Reduced Broadcasts\"");
+  game.click("\"Battle Messages\"");
+  game.click("\"Persistent Chat\"");
+  game.click("RevampedDropdown");
+  game.click("\"HIGH\"");
+  game.click("Slider\"Music\"/track");
 
   const SaveState& saved = Droskans::SAVE_STATE();
   constexpr int defaultVolume = 25;
@@ -460,10 +488,12 @@ TEST_F(GamesServiceOnPhone, CanBeLeftFromMenu) {
   loginOnPhone();
   Droskans::SAVE_STATE().setReplyAddress("rowan@example.org");
 
-  play({"click gamesBtn\"LOGOUT\"", "click yesBtn"});
+  game.click("gamesBtn\"LOGOUT\"");
+  game.click("yesBtn");
   waitForNewLogin();
 
-  play({"click More", "expect gamesBtn GOOGLE PLAY"});
+  game.click("More");
+  game.expect("gamesBtn", "GOOGLE PLAY");
   EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "") << "it may belong to the previous player";
 }
 
@@ -474,9 +504,11 @@ TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
   game.click("gamesBtn\"GOOGLE PLAY\"");
   dismiss("nothing has been linked");
 
-  play({"device games ok", "click gamesBtn"});
+  play({"device games ok"});
+  game.click("gamesBtn");
   waitForNewLogin();
-  play({"click More", "expect gamesBtn LOGOUT"});  // the player has joined
+  game.click("More");
+  game.expect("gamesBtn", "LOGOUT");  // the player has joined
   game.check();
 }
 
@@ -491,9 +523,14 @@ TEST_F(GamesServiceOnPhone, LetsPlayerChooseBetweenTwoAccounts) {
   loginOnPhone();
   EXPECT_EQ(player().name(), "Rowan");
 
-  play({"device games ok", "click gamesBtn", "until CharacterSelectWindow", "wait 3000"});
-  play({"expect CharacterSelectTile\"Rowan\"", "check"});
-  play({"click CharacterSelectTile\"Wren\"", "click yesBtn"});
+  play({"device games ok"});
+  game.click("gamesBtn");
+  game.until("CharacterSelectWindow");
+  game.wait(3000);
+  game.expect("CharacterSelectTile\"Rowan\"");
+  game.check();
+  game.click("CharacterSelectTile\"Wren\"");
+  game.click("yesBtn");
   waitForNewLogin();
 
   EXPECT_EQ(player().name(), "Wren");
@@ -518,7 +555,8 @@ TEST_F(Support, FaqRejectsSpoiltFile) {
   for (const std::string& spoilt : {empty, cutOff, notText, tooManyQuestions}) {
     openFaq(spoilt);
     dismiss(LangBook::lookupString("error", "faq_error"));
-    play({"gone SupportFAQTopicTile", "click RevampedSupportFAQWindow/closeBtn"});
+    game.gone("SupportFAQTopicTile");
+    game.click("RevampedSupportFAQWindow/closeBtn");
   }
 }
 
@@ -527,7 +565,9 @@ TEST_F(Support, FaqShowsAnswerWithLinkToSupport) {
       "<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
       "</answer><form>7</form></faq></topic></x>");
 
-  play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
+  game.click("\"Why?\"");
+  game.expect("answerTxt", "It is their way.");
+  game.click("linkTxt\"SUPPORT\"");
 
   dismiss("Error opening support ticket for type: 7");  // there is no such type
 }

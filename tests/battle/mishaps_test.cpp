@@ -73,10 +73,13 @@ struct WholeBattle : SharedServer {
     play({"scroll RevampedZoneWindow " + button, "click " + button, "expect fightIcon"});
   }
   void leaveVictory() {
-    play({"until RevampedVictoryWindow", "wait 3000"});
+    game.until("RevampedVictoryWindow");
+    game.wait(3000);
     while (game.has("RevampedPetSkillUnlockWindow"))
       play({"click RevampedPetSkillUnlockWindow/closeBtn", "wait 1000"});
-    play({"click nextBtn", "until gone BattleScreen", "wait 2000"});
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+    game.wait(2000);
   }
   // Presses the button of the message that the connection is lost.
   void reconnect() {
@@ -93,7 +96,8 @@ TEST_F(WholeBattle, VictoryBringsStarsLevelsAndRewards) {
   const Json before = holdings();
   chooseTeam();
 
-  play({"click fightIcon", "click autoPlayBtn"});
+  game.click("fightIcon");
+  game.click("autoPlayBtn");
   leaveVictory();
 
   game.expect("RevampedZoneWindow/node2");
@@ -113,7 +117,9 @@ TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
   game.restart();
   game.login("veteran");
   startBattle(1);
-  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow", "wait 3000"});
+  game.click("autoPlayBtn");
+  game.until("RevampedPetSkillUnlockWindow");
+  game.wait(3000);
 
   // The first click closes the announcement. The second one is meant for it, too, but hits the
   // button below, which would leave the victory window.
@@ -129,32 +135,45 @@ TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
 TEST_F(WholeBattle, VictoriesMatchServer) {
   constexpr int boss = 10;
   startBattle(boss);
-  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.click("autoPlayBtn");
+  game.until("nextBtn");
+  game.wait(1000);
   game.audit();
 
   game.login("veteran");
   constexpr int node = 7, secondIsle = 2;
   startBattle(node, secondIsle);  // earns fewer stars than the player already has
-  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.click("autoPlayBtn");
+  game.until("nextBtn");
+  game.wait(1000);
   game.audit();
 }
 
 TEST_F(WholeBattle, QuitBattleMatchesServer) {
   startBattle(1);
 
-  play({"click ability0", "wait 9000", "click quitBtn", "click supportBtn", "click yesBtn"});
+  game.click("ability0");
+  game.wait(9000);
+  game.click("quitBtn");
+  game.click("supportBtn");
+  game.click("yesBtn");
 
-  play({"until nextBtn", "wait 1000"});
+  game.until("nextBtn");
+  game.wait(1000);
   game.audit();
 }
 
 TEST_F(WholeBattle, RevivalMatchesServer) {
   startBattle(6, 2, HARD);
 
-  play({"click autoPlayBtn", "until acceptBtn", "click acceptBtn", "wait 3000",
-        "click autoPlayBtn"});
+  game.click("autoPlayBtn");
+  game.until("acceptBtn");
+  game.click("acceptBtn");
+  game.wait(3000);
+  game.click("autoPlayBtn");
 
-  play({"until nextBtn", "wait 1000"});
+  game.until("nextBtn");
+  game.wait(1000);
   game.audit();
 }
 
@@ -165,14 +184,17 @@ TEST_F(WholeBattle, FirstVictoryOnNewDifficultyMatchesServer) {
 
   startBattle(1, 1, HARD);
 
-  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.click("autoPlayBtn");
+  game.until("nextBtn");
+  game.wait(1000);
   game.audit();
 }
 
 // The "Go now" button of a quest calls JobRef::navigator, which leads to the screen for the quest.
 TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
   startBattle();
-  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
 
   JobRef::navigator(*JobBook::lookup(1));
 
@@ -189,7 +211,8 @@ struct UnwonNodes : WholeBattle {
   }
   void fight(int node) {
     chooseTeam(node);
-    play({"click fightIcon", "click autoPlayBtn"});
+    game.click("fightIcon");
+    game.click("autoPlayBtn");
   }
 };
 
@@ -263,7 +286,8 @@ TEST_F(InterruptedBattle, EndsIfConnectionDropsDuringTransition) {
 
 TEST_F(InterruptedBattle, EndsIfServerIgnoresSkill) {
   game.until("BattleNotification", "Turn!");
-  play({"click own1/hitbox", "click ability0"});  // asks for a target, because an own pet is marked
+  game.click("own1/hitbox");
+  game.click("ability0");  // asks for a target, because an own pet is marked
   game.expect("BattlePetSelectWindow");
 
   tellServer("silence on");
@@ -332,7 +356,9 @@ TEST_F(WholeBattle, UnansweredBattleRequestEndsSession) {
   chooseTeam();
   tellServer("silence on");
 
-  play({"click fightIcon", "expect LoadingWindow", "wait 61000"});
+  game.click("fightIcon");
+  game.expect("LoadingWindow");
+  game.wait(61'000);
 
   game.expect("RevampedDialogWindow", "disconnected");
   EXPECT_FALSE(game.has("fightIcon"));
@@ -399,8 +425,10 @@ TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
   game.click("fightIcon");
   refuseNext(game.server(), PetDALC::USE_EXP, ErrorCode::BATTLE_RESTRICTIONS);
 
-  play({"click autoPlayBtn", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
-        "expect VictoryPetTile"});
+  game.click("autoPlayBtn");
+  game.until("RevampedDialogWindow");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("VictoryPetTile");
   leaveVictory();
 
   const Json after = holdings();
@@ -412,7 +440,8 @@ TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
 // The pets rise when the server has answered the request that the victory window sends.
 TEST_F(WholeBattle, PetsReachNewLevelsEvenIfVictoryWindowClosesImmediately) {
   startBattle();
-  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
 
   dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
   game.untilGone("BattleScreen");
@@ -426,11 +455,16 @@ TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
   game.account("veteran").state()[CHARACTER_CREDITS] = tooFew;
   player().setCredits(tooFew);  // the game doesn't know of the change on the server
   startBattle(6, 2, HARD);
-  play({"click autoPlayBtn", "until acceptBtn"});
+  game.click("autoPlayBtn");
+  game.until("acceptBtn");
 
-  play({"click acceptBtn", "click yesBtn", "click RevampedShopPopup/closeBtn"});
+  game.click("acceptBtn");
+  game.click("yesBtn");
+  game.click("RevampedShopPopup/closeBtn");
 
-  play({"click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
+  game.click("cancelBtn");
+  game.click("RevampedDefeatWindow/nextBtn");
+  game.untilGone("BattleScreen");
   EXPECT_EQ(player().credits(), tooFew);
   game.check();
 }
@@ -440,12 +474,16 @@ TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
 // This key is next to the one for screenshots, so players may press it by mistake.
 TEST_F(WholeBattle, LogOutKeyOnlyPausesBattle) {
   startBattle();
-  play({"until ability0", "wait 1000"});  // the skills slide in
+  game.until("ability0");
+  game.wait(1000);  // the skills slide in
 
-  play({"key F9", "expect RevampedOptionsWindow"});
-  play({"key F9", "until gone RevampedOptionsWindow"});
+  game.key("F9");
+  game.expect("RevampedOptionsWindow");
+  game.key("F9");
+  game.untilGone("RevampedOptionsWindow");
 
-  play({"expect BattleScreen", "check"});
+  game.expect("BattleScreen");
+  game.check();
 }
 
 TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {

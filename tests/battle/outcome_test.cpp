@@ -157,7 +157,8 @@ TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
   game.click("ability0");  // has no effect, because nobody receives it
 
   chooseToQuit();
-  play({"click yesBtn", "click RevampedDefeatWindow/homeBtn"});
+  game.click("yesBtn");
+  game.click("RevampedDefeatWindow/homeBtn");
 
   game.untilGone("BattleScreen");
   EXPECT_THAT(moves, IsEmpty());
@@ -240,13 +241,19 @@ TEST_F(Stadium, ReviveOfferAcceptsOneAnswer) {
 
 TEST_F(Stadium, VictoryClosesChatAndKeepsUnsentText) {
   // Accept the chat's terms first.
-  play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
-        "click RevampedChatWindow/closeBtn"});
+  game.click("Chat");
+  game.click("yesBtn");
+  game.click("RevampedChatAgreementWindow/yesBtn");
+  game.click("RevampedChatWindow/closeBtn");
   startNodeBattle();
-  play({"click chatBtn", "type Well pl"});
+  game.click("chatBtn");
+  game.type("Well pl");
 
   serverSends({battleWonBy(OWN), results()});
-  play({"gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen", "click Chat"});
+  game.gone("RevampedChatWindow");
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  game.click("Chat");
 
   game.expect("RevampedChatWindow/inputTxt", "Well pl");
 }

@@ -49,7 +49,8 @@ TEST(ExpSplit, RemainderGoesToOnePetOrStaysWithPlayer) {
 // The start of a battle
 
 TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
-  play({"server fight veteran 1 0 3", "until BattleScreen"});  // at node 3 of the first isle
+  tellServer("fight veteran 1 0 3");  // at node 3 of the first isle
+  game.until("BattleScreen");
 
   int changes = 0;
   bool visible = false;
@@ -1072,7 +1073,8 @@ TEST_F(Stadium, LogOpensAtNewestLine) {
   play({"wheel BattleLog/logTxt 10"});
   EXPECT_FALSE(showsEnd());
 
-  play({"click BattleLog/closeBtn", "click logBtn"});
+  game.click("BattleLog/closeBtn");
+  game.click("logBtn");
   EXPECT_TRUE(showsEnd());
 }
 

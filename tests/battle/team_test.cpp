@@ -237,7 +237,8 @@ TEST_F(PreBattle, CampaignBattleNeedsEnergy) {
   player().setEnergy(cost - 1);
   game.click("fightIcon");
   confirmTeam();
-  play({"expect RevampedDialogWindow energy", "click noBtn"});
+  game.expect("RevampedDialogWindow", "energy");
+  game.click("noBtn");
   EXPECT_THAT(newRequests(), IsEmpty());
 
   player().setEnergy(cost);
@@ -304,11 +305,13 @@ TEST_F(PreBattle, RaidIsNotifiedOnlyOfSavedTeam) {
     window->remove();
   });
 
-  play({"drag slot1 hintTxt", "click fightIcon"});
+  game.drag("slot1", "hintTxt");
+  game.click("fightIcon");
   dismiss("at least one");
   EXPECT_EQ(notified, 0) << "the team is empty";
 
-  play({"drag roster/Paradoxa slot1", "click fightIcon"});
+  game.drag("roster/Paradoxa", "slot1");
+  game.click("fightIcon");
   answer(CharacterDALC::SET_TEAM_PETS, refusal());
   dismiss("team");
   EXPECT_EQ(notified, 0) << "the server rejected the team";
@@ -361,7 +364,8 @@ TEST_F(PreBattle, GauntletShowsEachKindOfEnemyOnce) {
 TEST_F(PreBattle, GauntletRequiresFullTeam) {
   open(Choice::PVP_FIGHT);
 
-  play({"drag slot1 hintTxt", "click fightIcon"});
+  game.drag("slot1", "hintTxt");
+  game.click("fightIcon");
 
   dismiss("four pets");
   EXPECT_THAT(newRequests(), IsEmpty());
@@ -407,7 +411,8 @@ TEST_F(PreBattle, BossStaysFirstAndIsAsStrongAsItsTeam) {
   };
   const int level = levelOfBoss();
 
-  play({"click darkTab", "drag roster/Murkling slot1"});  // drops a weak pet on the boss
+  game.click("darkTab");
+  game.drag("roster/Murkling", "slot1");  // drops a weak pet on the boss
 
   EXPECT_THAT(slots(), ElementsAre(BOSS, MURKLING, AURORIX, VOIDMAW));
   EXPECT_LT(levelOfBoss(), level);
@@ -467,8 +472,11 @@ struct ArenaTeam : PreBattle {
     open(Choice::ARENA_FIGHT, arena(VOIDMAW, REST));
   }
   void chooseTeamWithVoidmaw() {
-    play({"drag roster/Aurorix slot1", "drag roster/Omegear slot2", "drag roster/Titanbloom slot3",
-          "click darkTab", "drag roster/Voidmaw slot4"});
+    game.drag("roster/Aurorix", "slot1");
+    game.drag("roster/Omegear", "slot2");
+    game.drag("roster/Titanbloom", "slot3");
+    game.click("darkTab");
+    game.drag("roster/Voidmaw", "slot4");
   }
 
   int shownRest = 0;    // seconds, as shown by the window of a resting pet
@@ -514,18 +522,25 @@ struct DungeonTeam : PreBattle {
 };
 
 TEST_F(DungeonTeam, IsShownInPages) {
-  play({"expect teamTxt TEAM: 1 of 2", "greyed teamLeftBtn", "click teamRightBtn",
-        "expect teamTxt TEAM: 2 of 2", "wait 600", "drag roster/Paradoxa slot6", "check"});
+  game.expect("teamTxt", "TEAM: 1 of 2");
+  game.expectGreyed("teamLeftBtn");
+  game.click("teamRightBtn");
+  game.expect("teamTxt", "TEAM: 2 of 2");
+  game.wait(600);
+  game.drag("roster/Paradoxa", "slot6");
+  game.check();
 
   EXPECT_EQ(slots()[5], PARADOXA);
 }
 
 // The team has eight slots, but the player has saved only four pets.
 TEST_F(DungeonTeam, MayBeIncompleteIfPlayerAgrees) {
-  play({"click fightIcon", "click noBtn"});
+  game.click("fightIcon");
+  game.click("noBtn");
   EXPECT_THAT(newRequests(), IsEmpty());
 
-  play({"click fightIcon", "click yesBtn"});
+  game.click("fightIcon");
+  game.click("yesBtn");
   Json save = saveTeam(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM);
   save.update({{EVENT_TYPE, EventRef::EVENT_TYPE_DAILY_DUNGEON}, {EVENT_ID, 1}});
   EXPECT_THAT(newRequests(), ElementsAre(save));
@@ -553,7 +568,8 @@ TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
   openNode(1);
   const Ref<PetData> second = window->pbsContent().getNonTeamPets()[1];
   const Point secondTile = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
-  play({"click roster/PetPortraitSmall#1", "click PetWindow/closeBtn"});
+  game.click("roster/PetPortraitSmall#1");
+  game.click("PetWindow/closeBtn");
   game.wait(nearlyClosed);
   ASSERT_TRUE(game.has("PetWindow")) << "the profile must still be closing";
 

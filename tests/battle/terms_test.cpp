@@ -220,7 +220,9 @@ TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
   dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
   dungeon.mayRevive = true;
   start(dungeon);
-  play({"click autoPlayBtn", "until BattleRevivePopup", "expect playerWavePlaceholder 2/2"});
+  game.click("autoPlayBtn");
+  game.until("BattleRevivePopup");
+  game.expect("playerWavePlaceholder", "2/2");
 
   game.click("BattleRevivePopup/acceptBtn");
 

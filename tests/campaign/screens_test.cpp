@@ -163,7 +163,9 @@ class WorldMap : public MainScreen {
   // Opens the map, which shows the first zone.
   void openMap() {
     setValue("veteran", CHARACTER_ZONE_ID, 1);
-    play({"login veteran", "click storyBtn", "until zone1"});
+    game.login("veteran");
+    game.click("storyBtn");
+    game.until("zone1");
   }
 };
 
@@ -218,14 +220,17 @@ TEST_F(UnreadableWorldMap, IsLoadedAgainOnNextVisit) {
 
   const auto readable = make<Pixels>(244, 80)->encodePng();  // the extension doesn't matter
   setPicture({readable.begin(), readable.end()});
-  play({"click backBtn", "click storyBtn", "until zone1"});
+  game.click("backBtn");
+  game.click("storyBtn");
+  game.until("zone1");
   EXPECT_FALSE(worldIn(game).empty());
 
   AssetLoader::clearCache();  // other classes need the original picture
 }
 
 TEST_F(WorldMap, ZoneIsClickableAsSoonAsVisible) {
-  play({"login veteran", "click storyBtn"});
+  game.login("veteran");
+  game.click("storyBtn");
 
   game.click(game.find("zone1/hitbox").bounds(nullptr).center());
 
@@ -239,7 +244,8 @@ class ZoneReset : public WorldMap {
     openMap();
     heroic = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC);
     heroic->setResetStamp(Util::dateToNumber() + 8000);
-    play({"click heroicBtn", "click zone1/hitbox"});
+    game.click("heroicBtn");
+    game.click("zone1/hitbox");
   }
 
   void waitUntilReady() { game.wait(9000); }
@@ -262,7 +268,10 @@ TEST_F(ZoneReset, ChangesNothingIfRejected) {
   waitUntilReady();
   refuseNext(game.server(), CharacterDALC::RESET_ZONE, ErrorCode::LOGIN_ERROR);
 
-  play({"click resetBtn", "click yesBtn", "wait 700", "click RevampedDialogWindow/closeBtn"});
+  game.click("resetBtn");
+  game.click("yesBtn");
+  game.wait(700);
+  game.click("RevampedDialogWindow/closeBtn");
 
   EXPECT_EQ(heroic->getNodeCompleteCount(1), 1);
 }
@@ -270,7 +279,9 @@ TEST_F(ZoneReset, ChangesNothingIfRejected) {
 TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
   waitUntilReady();
 
-  play({"click resetBtn", "click yesBtn", "gone resetBtn"});
+  game.click("resetBtn");
+  game.click("yesBtn");
+  game.gone("resetBtn");
 
   const ZoneDifficultyPanel& nodes = RevampedZoneWindow::current()->currentPanel();
   const ZoneNodeTile* first = nodes.tiles().front();
@@ -320,7 +331,9 @@ class BeatenBoss : public WorldMap {
 
     play(
         {"login newcomer", "click storyBtn", "click zone1/hitbox", "server fight newcomer 1 0 10"});
-    play({"repeat DialogPopup autoPlayBtn", "click autoPlayBtn", "until RevampedVictoryWindow"});
+    play({"repeat DialogPopup autoPlayBtn"});
+    game.click("autoPlayBtn");
+    game.until("RevampedVictoryWindow");
   }
 
   void readConversation() {
@@ -330,7 +343,10 @@ class BeatenBoss : public WorldMap {
 
 // A conversation follows the battle. The map reveals the new zone when the player has read it.
 TEST_F(BeatenBoss, UnlocksZoneWhilePlayerWatches) {
-  play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 5000"});
+  game.wait(3000);
+  game.click("nextBtn");
+  game.until("DialogPopup");
+  game.wait(5000);
   game.expect("zone2/lockedBanner");
 
   readConversation();
@@ -342,7 +358,10 @@ TEST_F(BeatenBoss, UnlocksZoneWhilePlayerWatches) {
 
 // The player may click the map just when the conversation appears.
 TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
-  play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
+  game.wait(3000);
+  game.click("nextBtn");
+  game.until("DialogPopup");
+  game.wait(200);
   const std::string firstSentence = text("DialogPopup/contentTxt");
 
   game.click(Point{240, 90});  // a place on the map, beside the dialog
@@ -431,8 +450,11 @@ TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   player().setStarLevelData(outdatedLevel);
 
   startBattle();
-  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
-  play({"click homeBtn", "until gone BattleScreen", "wait 1000"});
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  game.click("homeBtn");
+  game.untilGone("BattleScreen");
+  game.wait(1000);
 
   EXPECT_EQ(player().starLevelData(), reachedLevel);
 }

@@ -570,7 +570,8 @@ TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
   const Weak<DisplayObject> window = &game.find("RevampedChatWindow");
 
   MenuScreen::current()->doLogout();
-  play({"until CharacterLoginWindow", "wait 1500"});
+  game.until("CharacterLoginWindow");
+  game.wait(1500);
   EXPECT_FALSE(window);
 
   login("staff");

@@ -630,7 +630,9 @@ TEST_F(PlayTest, SwipeOnPhoneScrollsAnnouncementWithoutSelectingText) {
   game.click("announcements");
   game.click("announcementTxt");
 
-  play({"drag announcementTxt 0 -60", "wait 500", "type b"});
+  play({"drag announcementTxt 0 -60"});
+  game.wait(500);
+  game.type("b");
 
   // Typing would have replaced selected text.
   game.expect("counterTxt", "(" + std::to_string(announcement.size() + 1) + "/200)");

@@ -517,7 +517,8 @@ TEST_F(ItemWindows, InventoryRemembersFilter) {
 TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   const std::string firstTileAtTop = game.tree("ItemTileSmall#1");
-  play({"wheel ItemTileSmall#8 -6", "wait 1000"});
+  play({"wheel ItemTileSmall#8 -6"});
+  game.wait(1000);
   const std::string firstTile = game.tree("ItemTileSmall#1");
   ASSERT_NE(firstTile, firstTileAtTop);
 

@@ -65,7 +65,7 @@ class Journey : public PlayTest {
     std::ifstream tour(Files::project("tests/tours/tutorial.tour"));
     for (std::string line; std::getline(tour, line);)
       if (!line.empty() && line[0] != '#') play({line.starts_with("shot") ? reading : line});
-    play({"click claimBtn"});
+    game.click("claimBtn");
   }
 
   void collectQuests() {
@@ -88,9 +88,14 @@ class Journey : public PlayTest {
   // Opens the free bag, and buys a chest with the first diamonds.
   void goShopping() {
     click("shopBtn");
-    play({"click summonsBtn", "click bundle1", "click oneSummon", "click crystal"});
+    game.click("summonsBtn");
+    game.click("bundle1");
+    game.click("oneSummon");
+    game.click("crystal");
     click("RevampedGrabbagPopup/closeBtn");
-    play({"click bundle3", "click oneSummon", "click yesBtn"});
+    game.click("bundle3");
+    game.click("oneSummon");
+    game.click("yesBtn");
     click("RevampedGrabbagPopup/closeBtn");
     click("backBtn");
   }
@@ -138,7 +143,9 @@ class Journey : public PlayTest {
     while (const auto piece = pet.getFirstEquippableItem(player().equipment())) {
       click("equipmentTab");
       click("PetWindow/" + EquipmentRef::getTypeName(piece->equipmentRef()->equipmentType()));
-      play({"click ItemBrowser/ItemTile#1", "click equipBtn", "click yesBtn"});
+      game.click("ItemBrowser/ItemTile#1");
+      game.click("equipBtn");
+      game.click("yesBtn");
     }
     click("PetWindow/closeBtn");
   }
@@ -187,12 +194,12 @@ class Journey : public PlayTest {
 
   // Starts the battle from the team selection, then goes home. Returns true after a victory.
   bool playOut() {
-    play({"click fightIcon"});
+    game.click("fightIcon");
     click("autoPlayBtn");
     while (!Sight::says(game.find("battleSpeedBtn"), "3X")) play({"click battleSpeedBtn"});
     closeNoticesUntil({"homeBtn"});
     const bool won = game.has("RevampedVictoryWindow");
-    play({"click homeBtn"});
+    game.click("homeBtn");
     closeNoticesUntil({"storyBtn"});
     return won;
   }
@@ -222,7 +229,9 @@ class Journey : public PlayTest {
     listenToGuide();
     click("treasury");
     listenToGuide();
-    play({"click goldBtn", "until availableTxt", "click GuildTreasuryWindow/closeBtn"});
+    game.click("goldBtn");
+    game.until("availableTxt");
+    game.click("GuildTreasuryWindow/closeBtn");
     click("backBtn");
     doChores();
   }
@@ -237,7 +246,9 @@ class Journey : public PlayTest {
     click("guildBtn");
     click("hall");
     listenToGuide();
-    play({"click upgradeBtn", "drag Slider/slider 300 0", "click contributeBtn"});
+    game.click("upgradeBtn");
+    play({"drag Slider/slider 300 0"});
+    game.click("contributeBtn");
     game.expect("RevampedAchievementCompletePopup", "Give 50 Spirit Stones");
   }
 
@@ -271,7 +282,7 @@ class Journey : public PlayTest {
 
 // Plays from the first screen to the end of the third isle. A player who runs out of energy fails.
 TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaitingForEnergy) {
-  play({"server clock 2037-03-02 09:00:00"});  // the daily tasks depend on the date
+  tellServer("clock 2037-03-02 09:00:00");  // the daily tasks depend on the date
   playTutorial();
   goShopping();
   doChores();

@@ -335,7 +335,10 @@ struct HostileLetter : Mail {
     EXPECT_LT(game.find("SpecificInboxMessageWindowContent").height(), 360);
     game.screenshot();  // drawing it must not fail either
 
-    play({"click redButton", "expect noMailTxt", "click MailWindow/closeBtn", "gone MailWindow"});
+    game.click("redButton");
+    game.expect("noMailTxt");
+    game.click("MailWindow/closeBtn");
+    game.gone("MailWindow");
   }
 };
 

@@ -68,7 +68,8 @@ TEST_F(LongTexts, FitInEventsAndQuests) {
 }
 
 TEST_F(LongTexts, FitInPetWindows) {
-  play({"login veteran", "click Heroes"});
+  game.login("veteran");
+  game.click("Heroes");
 
   game.click("bonusBtn");
   expectTextsToFit();
@@ -78,7 +79,8 @@ TEST_F(LongTexts, FitInPetWindows) {
   game.click("DroskTile\"Orchidra\"");
   expectTextsToFit();
 
-  play({"double SkillAbilityTile#1", "expect SkillBubble"});
+  play({"double SkillAbilityTile#1"});
+  game.expect("SkillBubble");
   expectTextsToFit();
   game.click(Point{5, 240});  // beside the bubble, which closes it
 
@@ -98,7 +100,9 @@ const DisplayObject* openEnemyBubble() {
 }
 
 TEST_F(LongTexts, FitInBattles) {
-  play({"login veteran", "server fight veteran 1 0 2", "until ability0"});
+  game.login("veteran");
+  tellServer("fight veteran 1 0 2");
+  game.until("ability0");
   expectTextsToFit();
   game.click("ability0");
 

@@ -169,12 +169,17 @@ TEST_F(Pages, CloseWindowsOnlyIfPageChanges) {
 }
 
 TEST_F(MainScreen, DoubleClickOnBackButtonClosesOnlyWindow) {
-  play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup"});
+  game.login("veteran");
+  game.click("storyBtn");
+  game.click("MenuGoldTile");
+  game.expect("RevampedShopPopup");
 
   play({"double backBtn"});
 
-  play({"gone RevampedShopPopup", "expect DifficultySelect"});  // still on the campaign's map
-  play({"click backBtn", "gone DifficultySelect"});
+  game.gone("RevampedShopPopup");
+  game.expect("DifficultySelect");  // still on the campaign's map
+  game.click("backBtn");
+  game.gone("DifficultySelect");
 }
 
 TEST_F(MainScreen, OfferWaitsWhilePointerIsPressed) {
@@ -182,7 +187,9 @@ TEST_F(MainScreen, OfferWaitsWhilePointerIsPressed) {
   player().starterPacks()->getPack(1)->isNew = true;
   menu().checkStarterPack();
 
-  play({"wait 500", "hold Chat", "move storyBtn", "wait 2000"});
+  game.wait(500);
+  play({"hold Chat", "move storyBtn"});
+  game.wait(2000);
   EXPECT_FALSE(game.has("RevampedStarterPackWindow"));
 
   game.release();
@@ -233,10 +240,14 @@ TEST_F(MainScreen, SceneryCoversWidestWindow) {
   game.setSize(width, height);
   game.login("veteran");
 
-  play({"click shopBtn", "expect RevampedShopPage"});
+  game.click("shopBtn");
+  game.expect("RevampedShopPage");
   expectToCoverScreen("RevampedShopPage/bg");
 
-  play({"click backBtn", "click storyBtn", "click MenuStarLevelTile", "expect StarLevelWindow"});
+  game.click("backBtn");
+  game.click("storyBtn");
+  game.click("MenuStarLevelTile");
+  game.expect("StarLevelWindow");
   expectToCoverScreen("StarLevelWindow/sky");
 }
 
@@ -257,7 +268,9 @@ class Snow : public Pages {
 TEST_F(Snow, BlocksNeitherClicksNorBackKey) {
   const auto isSnowing = [] { return DialogManager::hasPopup(); };  // nothing else is a popup here
   loginOnPhone();
-  play({"click storyBtn", "click zone3/hitbox", "expect RevampedZoneWindow"});
+  game.click("storyBtn");
+  game.click("zone3/hitbox");
+  game.expect("RevampedZoneWindow");
   ASSERT_TRUE(isSnowing());
 
   pressBackKey();
@@ -269,7 +282,10 @@ TEST_F(Snow, BlocksNeitherClicksNorBackKey) {
 
 TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
   game.login("veteran");
-  play({"click Chat", "click noBtn", "wait 700", "click yesBtn"});  // too young, and sure about it
+  game.click("Chat");
+  game.click("noBtn");
+  game.wait(700);
+  game.click("yesBtn");  // too young, and sure about it
 
   EXPECT_THAT(hud(), Not(testing::Contains("Chat")));
 
@@ -368,7 +384,9 @@ class Logout : public MainScreen {
     push(MailDALC::NEW_MESSAGE);
     push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
                                   {NOTIFICATION_DATA, "The Sky Fair opens tonight!"}});
-    play({"click storyBtn", "click heroicBtn", "click zone3/hitbox"});
+    game.click("storyBtn");
+    game.click("heroicBtn");
+    game.click("zone3/hitbox");
     game.expect("GameNotification", "Sky Fair");
   }
 

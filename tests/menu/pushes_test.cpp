@@ -322,7 +322,9 @@ TEST_F(CompletedQuests, AreShownAfterBattle) {
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
-  play({"click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn"});
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  game.click("nextBtn");
   game.until("JobCompletePopup#2");  // there is one for each quest
 }
 
@@ -663,7 +665,10 @@ TEST_F(FirstWindows, ShowLateDailyRewardAfterBattle) {
   ASSERT_NE(game.account("veteran").state().at(CHARACTER_DAILY_TIME), longAgo) << "not claimed";
   EXPECT_FALSE(game.has("dailyReward"));
 
-  play({"click autoPlayBtn", "until nextBtn", "click nextBtn", "until dailyReward"});
+  game.click("autoPlayBtn");
+  game.until("nextBtn");
+  game.click("nextBtn");
+  game.until("dailyReward");
   EXPECT_FALSE(game.has("BattleScreen"));
 }
 

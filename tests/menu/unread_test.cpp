@@ -136,28 +136,39 @@ INSTANTIATE_TEST_SUITE_P(, FailedRequest, testing::ValuesIn(screens),
 
 TEST_F(PlayTest, OutdatedMailIsNotShownAfterFailedReload) {
   tellServer(R"(mail veteran {"mes01": "Gift"})");
-  play({"login veteran", "click Mail", "click viewNewBtn", "wait 1000"});
+  game.login("veteran");
+  game.click("Mail");
+  game.click("viewNewBtn");
+  game.wait(1000);
   refuseNext(game.server(), MailDALC::GET_MESSAGES, ErrorCode::EVENT_ERROR);
 
   game.click("redButton");  // deletes the message, which reloads the list
   game.click("RevampedDialogWindow/closeBtn");
 
-  play({"expect unreadTxt", "gone InboxMessageTile"});
-  play({"click retryBtn", "expect MailWindow You have no mail."});
+  game.expect("unreadTxt");
+  game.gone("InboxMessageTile");
+  game.click("retryBtn");
+  game.expect("MailWindow", "You have no mail.");
 }
 
 // After the leader has kicked somebody, the game requests the new list of members.
 TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
-  play({"login veteran", "click guildBtn", "click hall", "click optionsBtn", "click rosterBtn",
-        "click GuildRosterWindow/GuildMemberTile#3"});
+  game.login("veteran");
+  game.click("guildBtn");
+  game.click("hall");
+  game.click("optionsBtn");
+  game.click("rosterBtn");
+  game.click("GuildRosterWindow/GuildMemberTile#3");
   refuseNext(game.server(), GuildDALC::LOAD_MEMBERS, ErrorCode::EVENT_ERROR);
 
   game.click("kickBtn");
-  play({"click GuildRosterWindow/closeBtn", "click GuildOptionsWindow/closeBtn"});
+  game.click("GuildRosterWindow/closeBtn");
+  game.click("GuildOptionsWindow/closeBtn");
 
   game.expect("GuildHallWindow/unreadTxt", "This could not be loaded.");
   game.gone("GuildHallWindow/GuildMemberTile");
-  play({"click retryBtn", "expect GuildHallWindow/GuildMemberTile"});
+  game.click("retryBtn");
+  game.expect("GuildHallWindow/GuildMemberTile");
 }
 
 // Opens the applications to a guild as a member who isn't allowed to see them. The game says so in
@@ -165,13 +176,18 @@ TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
 class MissingPermission : public PlayTest {
  protected:
   MissingPermission() {
-    play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn",
-          "click applications", "click RevampedDialogWindow/closeBtn"});
+    tellServer("guild veteran MossyPaws 4");
+    game.login("veteran");
+    game.click("guildBtn");
+    game.click("applications");
+    game.click("RevampedDialogWindow/closeBtn");
   }
 };
 
 TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
-  play({"expect reasonTxt You don't have access to this.", "gone retryBtn", "gone unreadTxt"});
+  game.expect("reasonTxt", "You don't have access to this.");
+  game.gone("retryBtn");
+  game.gone("unreadTxt");
 }
 
 // A promotion makes the window request the applications again, which is rejected again.
@@ -198,7 +214,8 @@ TEST_F(PlayTest, GuildListOffersRetry) {
   game.login("veteran");
   refuseNext(game.server(), GuildDALC::LOAD_GUILDLIST, ErrorCode::EVENT_ERROR);
 
-  play({"click guildBtn", "click RevampedDialogWindow/closeBtn"});
+  game.click("guildBtn");
+  game.click("RevampedDialogWindow/closeBtn");
 
   game.expect("RevampedGuildJoinWindow/unreadTxt", "This could not be loaded.");
   play({"click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
@@ -229,9 +246,12 @@ TEST_F(PlayTest, NextDailyRewardArrivesAtMidnight) {
   play(
       {"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn"});
 
-  play({"until currentClaimBtn", "click currentClaimBtn", "click RevampedItemListWindow/closeBtn"});
+  game.until("currentClaimBtn");
+  game.click("currentClaimBtn");
+  game.click("RevampedItemListWindow/closeBtn");
 
-  play({"expect MoreInGameWindow", "audit"});
+  game.expect("MoreInGameWindow");
+  play({"audit"});
 }
 
 class IncompleteAnswer : public PlayTest {
@@ -254,19 +274,28 @@ class IncompleteAnswer : public PlayTest {
 
 TEST_F(IncompleteAnswer, OffersRetryNotEmptyList) {
   openWithoutData("treasury", GuildDALC::GET_TREASURY_INFO);
-  play({"click retryBtn", "expect goldBtn", "click closeBtn"});
+  game.click("retryBtn");
+  game.expect("goldBtn");
+  game.click("closeBtn");
 
   openWithoutData("trading", GuildDALC::GET_GUILD_STORE_ITEMS);
-  play({"click retryBtn", "expect slot0/costTxt", "click closeBtn"});
+  game.click("retryBtn");
+  game.expect("slot0/costTxt");
+  game.click("closeBtn");
 
-  play({"click hall", "click optionsBtn"});
+  game.click("hall");
+  game.click("optionsBtn");
   openWithoutData("rosterBtn", GuildDALC::LOAD_MEMBERS);
-  play({"click retryBtn", "expect GuildRosterWindow/GuildMemberTile"});
+  game.click("retryBtn");
+  game.expect("GuildRosterWindow/GuildMemberTile");
 }
 
 // If the server's update gets lost, players must not have to pay for new stock.
 TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
-  play({"login veteran", "click guildBtn", "click trading", "expect countdownTxt RESETS IN"});
+  game.login("veteran");
+  game.click("guildBtn");
+  game.click("trading");
+  game.expect("countdownTxt", "RESETS IN");
 
   const double inTwoSeconds = ServerPlugin::getDate() + 2000;
   GuildDALC::parse(ServerObject()

@@ -142,7 +142,8 @@ TEST_F(GoNow, OpensScreenOfEachObjective) {
 }
 
 TEST_F(GoNowInOtherGame, OpensBundleInAnyOrderOfTabs) {
-  play({"restart data=tests/othergame", "login veteran"});
+  play({"restart data=tests/othergame"});
+  game.login("veteran");
 
   goNow("objective='spend' target='bundle' bundleID='40'");
 
@@ -153,9 +154,11 @@ TEST_F(GoNowInOtherGame, OpensBundleInAnyOrderOfTabs) {
 TEST_F(GoNow, BackgroundIsNotBlackDuringTransitionToMap) {
   constexpr unsigned black = 0;
   constexpr int x = 250, y = 70;  // a place without buttons or windows
-  play({"login veteran", "click HomePageQuestButton/JobNPCTile#1"});
+  game.login("veteran");
+  game.click("HomePageQuestButton/JobNPCTile#1");
 
-  play({"click gotoButton", "wait 500"});
+  game.click("gotoButton");
+  game.wait(500);
 
   const unsigned background = game.screenshot()->at(x, y) & 0xFFFFFF;  // without its opacity
   EXPECT_NE(background, black);
@@ -192,7 +195,9 @@ TEST_F(Reward, CanBeCollectedAfterRejection) {
   dismiss("has not been completed");
   expectGold(initialGold);
 
-  play({"click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
+  game.click("JobWindow/JobNPCTile#1");
+  game.click("lootButton");
+  game.expect("RevampedJobCompleteWindow");
   expectGold(initialGold + reward);
 }
 
@@ -289,7 +294,9 @@ class Banner : public Quests {
   Banner() {
     setValue("veteran", CHARACTER_ADMIN, true);
     game.restart({{"platform", std::to_string(AppInfo::PLATFORM_STEAM)}});  // has a back key
-    play({"login veteran", "key F11", "expect AdminLoginWindow"});
+    game.login("veteran");
+    game.key("F11");
+    game.expect("AdminLoginWindow");
     push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}});
     game.expect("QuestCompleteSlideOut");
   }
@@ -304,7 +311,9 @@ TEST_F(Banner, LeavesBackKeyToWindowBelow) {
 TEST_F(Banner, LeavesKeyboardFocusToWindowBelow) {
   game.wait(1000);
 
-  play({"expect QuestCompleteSlideOut", "type $adminPassword", "key ENTER"});
+  game.expect("QuestCompleteSlideOut");
+  play({"type $adminPassword"});
+  game.key("ENTER");
 
   game.expect("AdminWindow");
 }
@@ -323,7 +332,8 @@ TEST_F(Quests, RankReachedInBattleIsPaidInAdditionToLoot) {
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedAchievementCompletePopup")) << "it would cover the victory";
 
-  play({"click nextBtn", "until gone BattleScreen"});
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
   game.expect("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
   constexpr int rankReward = 1000;
   EXPECT_GT(player().gold(), initialGold + rankReward);
@@ -339,7 +349,8 @@ class Calendar : public Quests {
 };
 
 TEST_F(Calendar, RequestsNextRewardAtMidnight) {
-  play({"server clock 2037-01-31 23:59:30", "login veteran"});
+  tellServer("clock 2037-01-31 23:59:30");
+  game.login("veteran");
   openCalendar();
   game.expect("currentDayTxt", "DAY 1");
   EXPECT_FALSE(game.has("currentClaimBtn"));
@@ -347,7 +358,8 @@ TEST_F(Calendar, RequestsNextRewardAtMidnight) {
   game.until("currentClaimBtn");
   game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
 
-  play({"click currentClaimBtn", "click RevampedItemListWindow/closeBtn"});
+  game.click("currentClaimBtn");
+  game.click("RevampedItemListWindow/closeBtn");
   game.gone("DailyRewardsWindow");
   expectGold(initialGold + 500);
 }
@@ -356,12 +368,14 @@ TEST_F(Calendar, RequestsNextRewardAtMidnight) {
 // tries again when it is opened the next time.
 TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
   constexpr double day = 24 * 3'600'000;
-  play({"server clock 2037-02-01 00:00:10", "login veteran"});  // collects the first reward
+  tellServer("clock 2037-02-01 00:00:10");
+  game.login("veteran");  // collects the first reward
   game.skip(day);
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
 
   openCalendar();
-  play({"wait 3000", "expect timerTxt 23:59"});
+  game.wait(3000);
+  game.expect("timerTxt", "23:59");
   game.click("DailyRewardsWindow/closeBtn");
 
   openCalendar();
@@ -369,7 +383,10 @@ TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
 }
 
 TEST_F(Calendar, IgnoresHugeDay) {
-  play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn"});
+  game.login("veteran");
+  game.click("More");
+  tellServer("silence on");
+  game.click("dailyRewardsBtn");
 
   push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, std::numeric_limits<int>::max()}});
 
@@ -425,7 +442,9 @@ class QuestlineReward : public Quests {
   void collectReward() {
     game.login("veteran");
     openQuests();
-    play({"click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
+    game.click("JobWindow/JobNPCTile#1");
+    game.click("lootButton");
+    game.expect("RevampedJobCompleteWindow");
   }
 };
 
@@ -452,7 +471,8 @@ TEST_F(QuestlineReward, ShowsBadgesInsteadOfPetThatPlayerHas) {
 }
 
 TEST_F(Quests, RejectedResetIsNotAnnounced) {
-  play({"login veteran", "click HomePageTaskBar"});
+  game.login("veteran");
+  game.click("HomePageTaskBar");
 
   push(JobDALC::DAILY_JOB_RESET, {{ACTION_ERROR, ErrorCode::JOB_INVALID}});
 
@@ -470,8 +490,10 @@ TEST_F(Quests, AreDeselectedWhenListChanges) {
   game.gone("gotoButton");
   game.expect("JobWindow", "Choose a quest");
 
-  play({"click JobWindow/JobNPCTile#1", "click lootButton",
-        "click RevampedJobCompleteWindow/closeBtn", "wait 1000"});
+  game.click("JobWindow/JobNPCTile#1");
+  game.click("lootButton");
+  game.click("RevampedJobCompleteWindow/closeBtn");
+  game.wait(1000);
   game.expect("JobWindow", "Choose a quest");
   game.expect("HomePageQuestButton/JobNPCTile");  // the next quest
 }
@@ -543,7 +565,8 @@ TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
 
   pressBackKey();
 
-  play({"gone JobCompletePopup", "expect RevampedQuestWindow"});
+  game.gone("JobCompletePopup");
+  game.expect("RevampedQuestWindow");
 }
 
 // The achievements of the device's games service.
@@ -557,14 +580,17 @@ class GamesService : public Quests {
 
 // The phone never answers the request to sign in, so the game gives up after 50 seconds.
 TEST_F(GamesService, LoadingWindowClosesAfterFailedSignInEvenIfQuestsWereClosed) {
-  play({"restart platform=1 switches=games:cancel", "login veteran"});  // not signed in yet
+  play({"restart platform=1 switches=games:cancel"});
+  game.login("veteran");  // not signed in yet
   play({"device games silent"});
   openAchievements();
-  play({"click ach", "expect LoadingWindow"});
+  game.click("ach");
+  game.expect("LoadingWindow");
 
   DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
 
-  play({"wait 51000", "gone LoadingWindow"});
+  game.wait(51'000);
+  game.gone("LoadingWindow");
 }
 
 TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
@@ -588,7 +614,8 @@ TEST_F(MainScreen, LongBroadcastScrollsToItsEnd) {
 
   push(GameDALC::NOTIFICATION,
        {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE}, {NOTIFICATION_DATA, message}});
-  play({"wait 1000", "check"});
+  game.wait(1000);
+  game.check();
 
   const auto textBounds = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
   EXPECT_GE(textBounds().x, 0);

@@ -81,13 +81,19 @@ struct GuildZoneVisit : GuildZoneIn<PlayTest> {
   }
 
   void leaveVictory() {
-    play({"until RevampedVictoryWindow", "wait 500", "click nextBtn", "until gone BattleScreen",
-          "wait 2000"});
+    game.until("RevampedVictoryWindow");
+    game.wait(500);
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+    game.wait(2000);
   }
   // In the options of a battle, the support button quits.
   void quitBattle() {
-    play({"click quitBtn", "click supportBtn", "click yesBtn", "click RevampedDefeatWindow/nextBtn",
-          "until gone BattleScreen"});
+    game.click("quitBtn");
+    game.click("supportBtn");
+    game.click("yesBtn");
+    game.click("RevampedDefeatWindow/nextBtn");
+    game.untilGone("BattleScreen");
   }
 
   void expectGoldAsOnServer() {
@@ -114,10 +120,12 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
 }
 
 TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
-  play({"double guildBtn", "wait 2500"});
+  play({"double guildBtn"});
+  game.wait(2500);
   game.gone("GuildTreasuryWindow");
 
-  play({"double portal", "wait 2500"});
+  play({"double portal"});
+  game.wait(2500);
   game.gone("RaidTrackerZemboPopup");
 }
 

@@ -12,7 +12,10 @@ namespace {
 
 struct StaffTools : SharedServer {
   void openConsole() {
-    play({"login staff", "key F11", "fill passwordTxt $adminPassword", "key ENTER"});
+    game.login("staff");
+    game.key("F11");
+    play({"fill passwordTxt $adminPassword"});
+    game.key("ENTER");
   }
 
   // Saves a data file, and returns its path.
@@ -29,9 +32,10 @@ struct StaffTools : SharedServer {
 
 TEST_F(StaffTools, ConsoleOpensOnlyOnce) {
   openConsole();
-  play({"expect AdminWindow"});
+  game.expect("AdminWindow");
 
-  play({"key F11", "click AdminWindow/closeBtn"});
+  game.key("F11");
+  game.click("AdminWindow/closeBtn");
 
   EXPECT_FALSE(DialogManager::hasPopup());
 }
@@ -40,7 +44,8 @@ TEST_F(StaffTools, MissingFileDialogShowsError) {
   play({"restart files=none"});
   openConsole();
 
-  play({"click uploadBtn", "click addBtn"});
+  game.click("uploadBtn");
+  game.click("addBtn");
 
   dismiss("No file dialog");
 }
@@ -48,15 +53,17 @@ TEST_F(StaffTools, MissingFileDialogShowsError) {
 TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   play({"restart live=true"});
   openConsole();
-  play({"click uploadBtn"});
+  game.click("uploadBtn");
   addFile("tests/staff/ConsumableBook.xml");
-  play({"expect AdminUploadTile"});
+  game.expect("AdminUploadTile");
   const auto before = game.server().data.batch();
 
-  play({"click AdminUploadWindow/uploadBtn", "expect RevampedDialogWindow upload to live?",
-        "click noBtn", "wait 1000"});
+  game.click("AdminUploadWindow/uploadBtn");
+  game.expect("RevampedDialogWindow", "upload to live?");
+  game.click("noBtn");
+  game.wait(1000);
 
-  play({"expect AdminUploadTile"});  // the window is still open
+  game.expect("AdminUploadTile");  // the window is still open
   EXPECT_TRUE(game.server().data.batch() == before);
 }
 
@@ -95,8 +102,8 @@ TEST_F(StaffUpload, SendsRootElementWithAllItsSpaces) {
 // Links with a slash or "http" are web addresses. All others lead to a page or a quest.
 TEST_F(StaffTools, LinkDeterminesMailType) {
   openConsole();
-  play({"click AdminWindow/mailBtn", "fill MailAdminWindow/playerIDTxt K100002",
-        "fill MailAdminWindow/messageTxt Hi"});
+  game.click("AdminWindow/mailBtn");
+  play({"fill MailAdminWindow/playerIDTxt K100002", "fill MailAdminWindow/messageTxt Hi"});
   const struct {
     std::string link;
     int mailType;
