@@ -98,7 +98,7 @@ struct Transition : Host {
   Transition() {
     files[picture] = png(100, 60);
     after->setVisible(false);
-    wipe->on(event::complete, nullptr, [this] { completed = true; });
+    wipe->on(event::complete, listener, [this] { completed = true; });
   }
   void receivePicture() {
     answers.unlock();
@@ -111,6 +111,8 @@ struct Transition : Host {
   const Ref<Sprite> before = make<Sprite>(), after = make<Sprite>();
   const Ref<TransitionScreen> wipe =
       make<TransitionScreen>(before, after, AssetLoader::getDisplayAsset(picture));
+  // The wipe can outlive the test, so its listener must not be called any more.
+  const Ref<Dispatcher> listener = make<Dispatcher>();
   bool completed = false;
 };
 
