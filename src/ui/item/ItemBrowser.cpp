@@ -61,9 +61,11 @@ void ItemBrowser::layOut() {
   child("searchNameTxt").setVisible(searchTxt_->blank());
 
   const std::string search = Util::upperCase(Util::removeExtraWhiteSpace(searchTxt_->text()));
-  std::erase_if(items, [&](const Ref<ItemData>& item) {
+  const auto isExcluded = [&](const Ref<ItemData>& item) {
     return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
-  });
+  };
+  // Usually nobody searches, and thousands of names would take milliseconds.
+  if (!search.empty()) std::erase_if(items, isExcluded);
 
   const int count = static_cast<int>(items.size());
   list_->refill(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
