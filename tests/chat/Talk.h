@@ -17,6 +17,15 @@ struct Talk : SharedServer {
     Droskans::SAVE_STATE().setChatTosVerified(true);
   }
 
+  // Clicks again before the server has answered the first click.
+  void doubleClickOnSlowConnection(const std::string& path) {
+    tellServer("lag 400");
+    const Point at = game.aim(path);
+    game.click(at);
+    game.click(at);
+    game.wait(1500);
+  }
+
   // The chat window and its tabs
 
   void openChat() {

@@ -316,15 +316,8 @@ TEST_F(FriendRequest, RemainsIfItCannotBeAccepted) {
   EXPECT_EQ(player().requests().size(), 1u);
 }
 
-// In the next two tests, the player clicks again before the server has answered the first click.
-
 TEST_F(FriendRequest, IsAcceptedOnlyOnceByDoubleClick) {
-  tellServer("lag 400");
-  const Point button = game.aim("acceptBtn");
-
-  game.click(button);
-  game.click(button);
-  game.wait(1500);
+  doubleClickOnSlowConnection("acceptBtn");
 
   EXPECT_FALSE(game.has("RevampedDialogWindow"));  // no error
   EXPECT_EQ(player().friends().size(), 1u);
@@ -339,12 +332,8 @@ TEST_F(Talk, DoubleClickCollectsGiftOnlyOnce) {
   const int gold = player().gold();
   game.click("More");
   game.click("friendsBtn");
-  tellServer("lag 400");
-  const Point button = game.aim("collectBtn");
 
-  game.click(button);
-  game.click(button);
-  game.wait(1500);
+  doubleClickOnSlowConnection("collectBtn");
 
   EXPECT_FALSE(game.has("RevampedDialogWindow"));  // no error
   EXPECT_EQ(player().gold(), gold + giftInGold);
