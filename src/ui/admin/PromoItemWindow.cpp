@@ -51,9 +51,8 @@ void PromoItemWindow::filterTiles() {
   const std::string search = lowerCase(content().child<TextField>("searchTxt").text());
   std::vector<Record<ItemRef>> items = ItemBook::getAllItems();
   std::erase_if(items, [&](const Record<ItemRef>& item) {
-    const bool hasType = type == FILTER_ALL || item->itemType() == type;
-    const bool hasName = lowerCase(item->name()).find(search) != search.npos;
-    return !hasType || !hasName;
+    const bool hasOtherType = type != FILTER_ALL && item->itemType() != type;
+    return hasOtherType || lowerCase(item->name()).find(search) == search.npos;
   });
 
   grid_->setRows(std::ssize(items), [this, items](int index) {
