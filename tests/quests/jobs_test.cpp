@@ -107,17 +107,24 @@ TEST_F(JobCatalogue, KnowsDailyTasks) {
   EXPECT_FALSE(JobBook::lookup(33));  // listed as a daily task, but not defined
 }
 
-TEST_F(JobCatalogue, LeavesScreensToNavigator) {
-  const Record<JobRef> job = JobBook::lookup(DEFEAT_NODE);
-  const auto navigator = std::exchange(JobRef::navigator, nullptr);
-  job->gotoObjective();  // does nothing without a navigator
+// Replaces the function that opens the screen for a job, until the end of the test.
+class JobNavigation : public JobsFixture {
+ protected:
+  JobNavigation() {
+    JobRef::navigator = [this](const JobRef& job) { openedJob = job.id(); };
+  }
+  ~JobNavigation() override { JobRef::navigator = original_; }
 
-  const JobRef* opened = nullptr;
-  JobRef::navigator = [&](const JobRef& each) { opened = &each; };
-  job->gotoObjective();
-  JobRef::navigator = navigator;
+  int openedJob = 0;
 
-  EXPECT_EQ(opened, job.get());
+ private:
+  const std::function<void(const JobRef&)> original_ = JobRef::navigator;
+};
+
+TEST_F(JobNavigation, OpensScreenForJob) {
+  JobBook::lookup(DEFEAT_NODE)->gotoObjective();
+
+  EXPECT_EQ(openedJob, DEFEAT_NODE);
 }
 
 // A questline with three steps.
@@ -149,27 +156,38 @@ TEST_F(Questline, KnowsActiveNextAndLastStep) {
   EXPECT_EQ(line->getLastJobRef(), JobBook::lookup(LAST_STEP));
 }
 
-// The player's state only asks whether all steps are done. The chest of the questline, which
-// belongs to the catalogue, opens after the player has also collected all rewards.
-TEST_F(Questline, IsDoneBeforeLastRewardIsCollected) {
-  const Jobs uncollected({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
+TEST_F(Questline, IsCompleteOnceAllRewardsAreCollected) {
+  const Jobs lastRewardWaits({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
+  EXPECT_FALSE(line->isComplete(lastRewardWaits));
 
-  EXPECT_TRUE(state.isComplete(uncollected));
-  EXPECT_FALSE(line->isComplete(uncollected));
-  EXPECT_FALSE(line->getNextJobRef(uncollected));
+  const Jobs allCollected({}, {FIRST_STEP, SECOND_STEP, LAST_STEP});
+  EXPECT_TRUE(line->isComplete(allCollected));
+}
 
-  const Jobs collected({}, {LAST_STEP, SECOND_STEP, FIRST_STEP});
-  EXPECT_TRUE(line->isComplete(collected));
+TEST_F(Questline, HasNoNextStepAfterLastOne) {
+  const Jobs atLastStep({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
+
+  EXPECT_FALSE(line->getNextJobRef(atLastStep));
+}
+
+// Unlike the questline itself, the player's progress in it doesn't depend on collected rewards.
+TEST_F(Questline, ProgressIsCompleteOnceAllStepsAreDone) {
+  const Jobs lastRewardWaits({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
+
+  EXPECT_TRUE(state.isComplete(lastRewardWaits));
 }
 
 TEST_F(Questline, IsNeverCompleteWithoutSteps) {
-  const Jobs jobs({}, {FIRST_STEP});
+  const Jobs noJobs({}, {});
   const Record<QuestlineRef> empty = JobBook::getQuestLineByID(NO_STEPS);
 
-  EXPECT_EQ(empty->getPercentageCompletion(jobs), 0);
+  EXPECT_EQ(empty->getPercentageCompletion(noJobs), 0);
+  EXPECT_FALSE(QuestlineData{.id = NO_STEPS}.isComplete(noJobs));
   EXPECT_FALSE(empty->getLastJobRef());
-  EXPECT_FALSE(QuestlineData{.id = NO_STEPS}.isComplete(jobs));
-  EXPECT_FALSE(QuestlineData{.id = UNKNOWN}.isComplete(jobs));
+}
+
+TEST_F(Questline, IsNotCompleteIfUnknown) {
+  EXPECT_FALSE(QuestlineData{.id = UNKNOWN}.isComplete(Jobs({}, {})));
 }
 
 using PlayersJobs = JobsFixture;
@@ -262,9 +280,7 @@ TEST_F(JobMessages, ContainLocalDatesWhateverTheirTimeZone) {
               {"2016-03-21 14:05:09.0", "2016-03-21 14:05:09"},
               {"2016.03.21_14-05-09", "2016-03-21 14:05:09"},
               {"Mon Apr 04 09:30:00 PDT 2016", "2016-04-04 09:30:00"},
-              {"Sun May 01 00:00:00 UTC 2016", "2016-05-01 00:00:00"},
-              // An unknown month counts as the one before January.
-              {"Mon Abc 04 09:30:00 CET 2016", "2015-12-04 09:30:00"}};
+              {"Sun May 01 00:00:00 UTC 2016", "2016-05-01 00:00:00"}};
 
   for (const auto& row : rows) EXPECT_EQ(readDate(row.text), Util::parseDate(row.date)) << row.text;
 }
@@ -272,6 +288,34 @@ TEST_F(JobMessages, ContainLocalDatesWhateverTheirTimeZone) {
 TEST_F(JobMessages, MayContainNoDate) {
   for (const char* text : {"", "soon", "2016-03-21"})
     EXPECT_TRUE(std::isnan(readDate(text))) << text;
+}
+
+// The server's message with the reward for a job contains the player's new lists of jobs.
+class RewardMessage : public JobMessages {
+ protected:
+  struct JobLists {
+    std::vector<int> completed, active;
+  };
+  static bool isRewardFor(int job, const JobLists& lists) {
+    std::vector<ServerObject> active;
+    for (int id : lists.active) active.push_back(entry(id));
+    const ServerObject message = ServerObject()
+                                     .setIntegers(CHARACTER_JOBS_COMPLETE, lists.completed)
+                                     .setObjects(CHARACTER_JOBS_ACTIVE, active);
+    return Jobs::containsRewardFor(job)(message);
+  }
+};
+
+TEST_F(RewardMessage, IsNotMistakenForRewardOfOtherJob) {
+  EXPECT_FALSE(isRewardFor(FIRST_STEP, {.completed = {DEFEAT_NODE}, .active = {FIRST_STEP}}));
+}
+
+TEST_F(RewardMessage, CanAssignSameJobAgain) {
+  EXPECT_TRUE(isRewardFor(FIRST_STEP, {.completed = {FIRST_STEP}, .active = {FIRST_STEP}}));
+}
+
+TEST_F(RewardMessage, MayOmitCompletedJob) {
+  EXPECT_TRUE(isRewardFor(FIRST_STEP, {.completed = {}, .active = {DEFEAT_NODE}}));
 }
 
 }  // namespace

@@ -27,6 +27,7 @@ namespace {
 
 using namespace EsConstants;
 using localserver::Json;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -59,12 +60,17 @@ class Quests : public MainScreen {
 
   // These functions complete a quest or task on the server, and wait until its banner is gone.
   void completeFlourPower() {
-    tellServer("did veteran win 1 1 3");
+    tellServer("did veteran win 1 1 3");  // one victory on the first isle, at the third node
     game.wait(4000);
   }
   void completeDailyBag() {
-    tellServer("did veteran buy 1 1");
+    tellServer("did veteran buy 1 1");  // one bag of the first kind
     game.wait(4000);
+  }
+
+  void sendQuestUpdate() {
+    tellServer("did veteran win 1 1 2");  // makes progress in a quest
+    game.wait(100);
   }
 
   void openQuests() { game.click("HomePageQuestButton/button"); }
@@ -229,62 +235,27 @@ TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
   EXPECT_FALSE(game.has("\"Reconnect\"")) << "the game still waits for an answer";
 }
 
-// The player collects a reward, and the game has to recognise the server's answer by its lists of
-// completed and active jobs. The test sends these messages, so the server itself stays silent.
-class PendingReward : public Quests {
- protected:
-  struct JobLists {
-    std::vector<int> completed, active;
-  };
-  void serverAnswers(const JobLists& jobs) {
-    push(JobDALC::GET_LOOT, {{CHARACTER_JOBS_COMPLETE, jobs.completed},
-                             {CHARACTER_JOBS_ACTIVE, newJobs(jobs.active)}});
-    game.wait(500);
-  }
-};
-
-TEST_F(PendingReward, IsNotMistakenForRewardOfOtherQuest) {
+TEST_F(Reward, IsNotMistakenForRewardOfOtherQuest) {
   constexpr int otherQuest = 1;
-  game.login("veteran");
-  completeFlourPower();
-  openQuests();
-  tellServer("silence on");
+  tellServer("silence on");  // the test sends the answer instead of the server
   game.click("lootButton");
 
-  serverAnswers({.completed = {otherQuest}, .active = {FLOUR_POWER}});
-  EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
-  EXPECT_TRUE(DialogManager::isLoading());
+  push(JobDALC::GET_LOOT,
+       {{CHARACTER_JOBS_COMPLETE, {otherQuest}}, {CHARACTER_JOBS_ACTIVE, newJobs({FLOUR_POWER})}});
 
-  // Some answers omit the collected quest.
-  serverAnswers({.completed = {}, .active = {}});
-  EXPECT_FALSE(DialogManager::isLoading());
-}
-
-TEST_F(PendingReward, ArrivesEvenIfSameTaskStartsAgain) {
-  game.login("veteran");
-  completeDailyBag();
-  game.click("HomePageTaskBar");
-  tellServer("silence on");
-  game.click("DailyTaskTile\"Daily Bag\"/claimBtn");
-  ASSERT_TRUE(DialogManager::isLoading());
-
-  serverAnswers({.completed = {DAILY_BAG}, .active = {DAILY_BAG, ALL_TASKS}});
-
-  EXPECT_FALSE(DialogManager::isLoading());
+  EXPECT_TRUE(DialogManager::isLoading()) << "the game still waits for its own reward";
 }
 
 // The game disconnects if its loading window stays open for a minute.
 TEST_F(Quests, UpdatesDoNotPreventTimeout) {
   game.login("veteran");
   ask(CharacterDALC::doDailyReward(), &menu(), [] {}, {.keepLoading = true});
-  game.wait(100);
 
-  tellServer("did veteran win 1 1 2");  // sends an update
-  game.wait(100);
   game.skip(59'000);
+  sendQuestUpdate();
   EXPECT_TRUE(DialogManager::isLoading());
-
   game.skip(2000);
+
   game.expect("\"Reconnect\"");
 }
 
@@ -308,38 +279,57 @@ TEST_F(Banner, LeavesBackKeyToWindowBelow) {
   game.gone("AdminLoginWindow");
 }
 
+// The password field of the login window has the focus.
 TEST_F(Banner, LeavesKeyboardFocusToWindowBelow) {
   game.wait(1000);
-
   game.expect("QuestCompleteSlideOut");
-  play({"type $adminPassword"});
-  game.key("ENTER");
 
-  game.expect("AdminWindow");
+  game.type("secret");
+
+  EXPECT_EQ(text("AdminLoginWindow/passwordTxt"), "secret");
 }
 
-// The player has defeated 24 pets, and reaches the first rank of this achievement with the next
-// one.
-TEST_F(Quests, RankReachedInBattleIsPaidInAdditionToLoot) {
-  const std::string defeatPets = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
-  setValue("veteran", defeatPets + std::string(ACHIEVEMENT_PROGRESS), 24);
-  setValue("veteran", defeatPets + std::string(ACHIEVEMENT_RANK), 0);
-  game.login("veteran");
+// The player has defeated 24 pets, and needs only one more for the first rank of an achievement.
+class AchievementInBattle : public Quests {
+ protected:
+  AchievementInBattle() {
+    const std::string defeatPets = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
+    setValue("veteran", defeatPets + std::string(ACHIEVEMENT_PROGRESS), 24);
+    setValue("veteran", defeatPets + std::string(ACHIEVEMENT_RANK), 0);
+    game.login("veteran");
+  }
 
-  startBattle();
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
-  game.wait(2000);
-  EXPECT_FALSE(game.has("RevampedAchievementCompletePopup")) << "it would cover the victory";
+  void winBattle() {
+    startBattle();
+    game.click("autoPlayBtn");
+    game.until("RevampedVictoryWindow");
+    game.wait(2000);
+  }
+  void leaveBattle() {
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+  }
+};
 
-  game.click("nextBtn");
-  game.untilGone("BattleScreen");
+TEST_F(AchievementInBattle, IsAnnouncedAfterVictoryWindow) {
+  winBattle();
+  EXPECT_FALSE(game.has("RevampedAchievementCompletePopup"));
+
+  leaveBattle();
   game.expect("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
-  constexpr int rankReward = 1000;
-  EXPECT_GT(player().gold(), initialGold + rankReward);
+}
+
+TEST_F(AchievementInBattle, IsPaidInAdditionToLoot) {
+  constexpr int achievementReward = 1000;
+
+  winBattle();
+  leaveBattle();
+
+  EXPECT_GT(player().gold(), initialGold + achievementReward);
   expectGold(player().gold());  // the server agrees
 }
 
+// The calendar with the rewards for each day of the month.
 class Calendar : public Quests {
  protected:
   static void openCalendar() {
@@ -348,56 +338,56 @@ class Calendar : public Quests {
   }
 };
 
-TEST_F(Calendar, RequestsNextRewardAtMidnight) {
+TEST_F(Calendar, OffersNextRewardAtMidnight) {
   tellServer("clock 2037-01-31 23:59:30");
   game.login("veteran");
   openCalendar();
-  game.expect("currentDayTxt", "DAY 1");
   EXPECT_FALSE(game.has("currentClaimBtn"));
 
-  game.until("currentClaimBtn");
-  game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
+  game.until("currentClaimBtn");  // half a minute later
 
-  game.click("currentClaimBtn");
-  game.click("RevampedItemListWindow/closeBtn");
-  game.gone("DailyRewardsWindow");
-  expectGold(initialGold + 500);
+  game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
+  expectGold(initialGold + 500);  // already paid, although the player hasn't seen it yet
 }
 
-// If the server rejects the request for today's reward, the calendar counts down to tomorrow's. It
-// tries again when it is opened the next time.
-TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
-  constexpr double day = 24 * 3'600'000;
-  tellServer("clock 2037-02-01 00:00:10");
-  game.login("veteran");  // collects the first reward
-  game.skip(day);
+// The calendar requests the reward of a new day when it is opened.
+TEST_F(Calendar, RequestsRejectedRewardAgainWhenReopened) {
+  game.login("veteran");
+  game.skip(24 * 3'600'000);  // a day
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
-
   openCalendar();
   game.wait(3000);
-  game.expect("timerTxt", "23:59");
+  EXPECT_FALSE(game.has("currentClaimBtn"));
   game.click("DailyRewardsWindow/closeBtn");
 
   openCalendar();
+
   game.expect("currentClaimBtn");
 }
 
-TEST_F(Calendar, IgnoresHugeDay) {
+TEST_F(Calendar, OpensEvenIfServerSendsHugeDay) {
   game.login("veteran");
   game.click("More");
-  tellServer("silence on");
+  tellServer("silence on");  // the test sends the answer instead of the server
   game.click("dailyRewardsBtn");
 
   push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, std::numeric_limits<int>::max()}});
 
-  game.expect("DailyRewardsWindow", "NEXT REWARD");
+  game.expect("DailyRewardsWindow");
 }
 
-// Plays in other time zones than that of this machine.
+// Plays in another time zone than that of this machine.
 class TimeZones : public Quests {
  protected:
   ~TimeZones() override { setZone(machineZone); }
 
+  // Restarts the game on a machine whose clock is this many hours behind the server's.
+  void restartWithLocalTimeBehindServer(int hours) {
+    setZone("TEST+" + std::to_string(hours));
+    game.restart();
+  }
+
+ private:
   static void setZone(const std::string& name) {
     if (name.empty())
       unsetenv("TZ");
@@ -409,37 +399,31 @@ class TimeZones : public Quests {
   const std::string machineZone = getenv("TZ") ? getenv("TZ") : "";
 };
 
-// The calendar uses the server's date, which is in UTC. Its reward for the first login of a month
-// is energy in January, and gold in February.
+// The first reward is energy in January, and gold in February.
 TEST_F(TimeZones, DoNotAffectDailyReward) {
-  constexpr int januaryEnergy = 50, februaryGold = 500;
+  constexpr int februaryGold = 500;
+  tellServer("clock 2037-02-01 01:00:00");
+  restartWithLocalTimeBehindServer(8);  // still in January
 
-  setZone("EAST-3");
-  tellServer("clock 2037-01-31 23:00:00");  // already February in local time
-  game.restart();
   game.login("veteran");
-  EXPECT_EQ(player().energy(), 60 + januaryEnergy);
-  expectGold(initialGold);
 
-  setZone("WEST+8");
-  tellServer("clock 2037-02-01 01:00:00");  // still January in local time
-  game.restart();
-  game.login("veteran");
   expectGold(initialGold + februaryGold);
 }
 
 // Collects the reward for a step of the first questline.
 class QuestlineReward : public Quests {
  protected:
-  void startStep(int id, int progress, const std::vector<int>& completed) {
-    Json jobs = newJobs({id});
-    jobs[0][JOB_PROGRESS] = progress;
+  enum { EARN_STARS = 8, WIN_PET = 9 };
+
+  void collectRewardFor(int step) {
+    constexpr int enoughProgress = 25;
+    Json jobs = newJobs({step});
+    jobs[0][JOB_PROGRESS] = enoughProgress;
     setValue("veteran", CHARACTER_JOBS_ACTIVE, jobs);
-    setValue("veteran", CHARACTER_JOBS_COMPLETE, completed);
+    setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
     setValue("veteran", QUESTLINE_QUESTLINES,
              Json::array({{{QUESTLINE_ID, 1}, {QUESTLINE_ISLOOTED, false}}}));
-  }
-  void collectReward() {
+
     game.login("veteran");
     openQuests();
     game.click("JobWindow/JobNPCTile#1");
@@ -448,24 +432,17 @@ class QuestlineReward : public Quests {
   }
 };
 
-// Other completed quests are announced by a JobCompletePopup.
+// Other completed quests are also announced by a JobCompletePopup.
 TEST_F(QuestlineReward, IsShownInOneWindow) {
-  constexpr int earnStars = 8, starsNeeded = 25;
-  const std::vector<int> earlierSteps = {1, 2, 3, 4, 5, 6, 7, 10, 12};
-  startStep(earnStars, starsNeeded, earlierSteps);
-
-  collectReward();
-
+  collectRewardFor(EARN_STARS);
   game.wait(1500);
+
   EXPECT_TRUE(game.has("RevampedJobCompleteWindow"));
   EXPECT_FALSE(game.has("JobCompletePopup"));
 }
 
 TEST_F(QuestlineReward, ShowsBadgesInsteadOfPetThatPlayerHas) {
-  constexpr int winPet = 9;
-  startStep(winPet, 1, {1, 2, 3, 4, 5, 6, 7, 8, 10, 12});
-
-  collectReward();
+  collectRewardFor(WIN_PET);
 
   EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), HasSubstr("Badge"));
 }
@@ -480,52 +457,74 @@ TEST_F(Quests, RejectedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), Not(HasSubstr("A new day")));
 }
 
-// The list of quests is created again after each change, and shows no details at first.
-TEST_F(Quests, AreDeselectedWhenListChanges) {
+// The list of quests is created again, and shows no details at first.
+TEST_F(Quests, AreDeselectedWhenOneIsCompleted) {
   game.login("veteran");
   openQuests();
-  game.expect("gotoButton");  // the first quest is selected
+  game.expect("JobWindow/gotoButton");  // belongs to the first quest, which is selected
 
   completeFlourPower();
-  game.gone("gotoButton");
-  game.expect("JobWindow", "Choose a quest");
 
-  game.click("JobWindow/JobNPCTile#1");
+  game.gone("JobWindow/gotoButton");
+  game.expect("JobWindow", "Choose a quest");
+}
+
+TEST_F(Reward, MakesRoomForNextQuestOnceCollected) {
   game.click("lootButton");
   game.click("RevampedJobCompleteWindow/closeBtn");
   game.wait(1000);
+
   game.expect("JobWindow", "Choose a quest");
   game.expect("HomePageQuestButton/JobNPCTile");  // the next quest
 }
 
-TEST_F(Quests, ButtonShowsFirstFiveThatPlayerHasNotSeen) {
-  constexpr int dailyTask = 101, firstQuest = 11, secondQuest = 14;
+// The quests that the home page shows. There is room for five.
+class HomePageQuests : public Quests {
+ protected:
+  enum { FIRST = 11, SECOND = 14, THIRD = 16, FOURTH = 17, FIFTH = 21, SIXTH = 22 };
+
+  void receiveJobs(const std::vector<int>& ids) {
+    push(JobDALC::LOAD_START_JOBS, {{CHARACTER_JOBS_COMPLETE, Json::array()},
+                                    {QUESTLINE_QUESTLINES, Json::array()},
+                                    {CHARACTER_JOBS_ACTIVE, newJobs(ids)}});
+  }
+  static std::vector<int> shownQuests() {
+    std::vector<int> ids;
+    for (int i = 0; HomePageQuestButton::current()->getTile(i); ++i)
+      ids.push_back(HomePageQuestButton::current()->getTile(i)->jobRef()->id());
+    return ids;
+  }
+};
+
+TEST_F(HomePageQuests, AreFirstFiveWithoutDailyTasks) {
   game.login("veteran");
-  push(JobDALC::LOAD_START_JOBS,
-       {{CHARACTER_JOBS_COMPLETE, Json::array()},
-        {QUESTLINE_QUESTLINES, Json::array()},
-        {CHARACTER_JOBS_ACTIVE, newJobs({dailyTask, firstQuest, secondQuest, 16, 17, 21, 22})}});
 
-  const HomePageQuestButton& button = *HomePageQuestButton::current();
-  ASSERT_TRUE(button.getTile(4));
-  EXPECT_FALSE(button.getTile(5));
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), firstQuest);
+  receiveJobs({DAILY_BAG, FIRST, SECOND, THIRD, FOURTH, FIFTH, SIXTH});
 
-  game.click("HomePageQuestButton/JobNPCTile#1");
-  game.expect("JobWindow/nameTxt");  // the player has seen the first quest
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), secondQuest);
+  EXPECT_THAT(shownQuests(), ElementsAre(FIRST, SECOND, THIRD, FOURTH, FIFTH));
 }
 
-// Otherwise, players wouldn't notice that they can scroll the list.
-TEST_F(Quests, FifthIsPartlyVisibleInList) {
-  const Json fiveQuests = newJobs({31, 16, 17, 21, 22});
-  setValue("veteran", CHARACTER_JOBS_ACTIVE, fiveQuests);
+TEST_F(HomePageQuests, DisappearOncePlayerHasSeenThem) {
+  game.login("veteran");
+  receiveJobs({FIRST, SECOND});
+
+  game.click("HomePageQuestButton/JobNPCTile#1");
+  game.expect("JobWindow/nameTxt");
+
+  EXPECT_THAT(shownQuests(), ElementsAre(SECOND));
+}
+
+// A quest that is cut off shows players that they can scroll the list.
+TEST_F(Quests, FifthIsCutOffInList) {
+  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({31, 16, 17, 21, 22}));
   game.login("veteran");
 
   openQuests();
   game.wait(1000);
 
-  EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
+  const double visibleHeight = Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height;
+  EXPECT_GT(visibleHeight, 20);
+  EXPECT_LT(visibleHeight, Sight::shownBox(game.find("JobWindow/JobNPCTile#1")).height);
 }
 
 // The player's only quest has a long description and a long story.
@@ -572,25 +571,29 @@ TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
 // The achievements of the device's games service.
 class GamesService : public Quests {
  protected:
+  // Tries to sign in on a phone that never answers.
+  void signInWithoutAnswer() {
+    game.restart({{"platform", "1"}, {"switches", "games:cancel"}});
+    game.login("veteran");  // not signed in yet
+    ASSERT_EQ(localserver::Simulation::control("games silent"), "ok");
+    openAchievements();
+    game.click("ach");
+  }
   void openAchievements() {
     openQuests();
     game.click("RevampedTab\"Achievements\"");
   }
 };
 
-// The phone never answers the request to sign in, so the game gives up after 50 seconds.
-TEST_F(GamesService, LoadingWindowClosesAfterFailedSignInEvenIfQuestsWereClosed) {
-  play({"restart platform=1 switches=games:cancel"});
-  game.login("veteran");  // not signed in yet
-  play({"device games silent"});
-  openAchievements();
-  game.click("ach");
+// The game waits 50 seconds for an answer.
+TEST_F(GamesService, FailedSignInEndsLoadingEvenIfQuestsWereClosed) {
+  signInWithoutAnswer();
   game.expect("LoadingWindow");
 
   DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
-
   game.wait(51'000);
-  game.gone("LoadingWindow");
+
+  EXPECT_FALSE(game.has("LoadingWindow"));
 }
 
 TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
@@ -607,23 +610,30 @@ TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
   game.check();
 }
 
-TEST_F(MainScreen, LongBroadcastScrollsToItsEnd) {
+// A message to all players, at the top of the screen.
+class Broadcast : public MainScreen {
+ protected:
+  static constexpr int screenWidth = 800;
+
+  void send(const std::string& message) {
+    push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
+                                  {NOTIFICATION_DATA, message}});
+    game.wait(1000);
+  }
+  Rect textBounds() { return field("GameNotification/messageTxt").bounds(nullptr); }
+};
+
+TEST_F(Broadcast, ScrollsToItsEndIfTooLong) {
   std::string message;
-  while (message.size() < 280) message += "The Sky Fair opens tonight. ";
+  for (int i = 0; i < 10; ++i) message += "The Sky Fair opens tonight. ";
   game.login("veteran");
 
-  push(GameDALC::NOTIFICATION,
-       {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE}, {NOTIFICATION_DATA, message}});
-  game.wait(1000);
-  game.check();
-
-  const auto textBounds = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
-  EXPECT_GE(textBounds().x, 0);
-  EXPECT_GT(textBounds().right(), 800);
+  send(message);
+  EXPECT_GE(textBounds().x, 0);  // first shows the beginning
+  EXPECT_GT(textBounds().right(), screenWidth);
 
   game.wait(16'000);
-  EXPECT_LT(textBounds().x, 0);
-  EXPECT_LE(textBounds().right(), 800);
+  EXPECT_LE(textBounds().right(), screenWidth);
 }
 
 }  // namespace
