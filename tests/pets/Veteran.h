@@ -2,12 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/PlayTest.h"
+#include "tests/SharedServer.h"
 #include "tests/pets/VeteranPets.h"
 #include "ui/dialog/DialogManager.h"
 
 // Logs in as the veteran. A test fails if the game reports an unexpected error.
-class Veteran : public PlayTest {
+class Veteran : public SharedServer {
  protected:
   Veteran() { game.login("veteran"); }
   void TearDown() override {

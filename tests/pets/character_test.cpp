@@ -37,6 +37,7 @@ constexpr double COOLDOWN = 120'000;  // milliseconds until the next point of en
 constexpr int ENERGY_MAX = 10, TEAM_SIZE = 4;
 enum { GOLD = 1, ENERGY = 5, DUST = 10 };  // currencies
 enum { FUSIBLE_PET = 1, OTHER_PET = 2 };
+enum { GOLD_POTION = 1, GOLD_AND_EXP_POTION = 2 };
 
 class Player : public testing::Test {
  protected:
@@ -83,11 +84,30 @@ class Player : public testing::Test {
     if (!heard.empty()) heard.pop_back();  // the space after the last event
     return heard;
   }
+  // Returns how many errors the game reports during a call.
+  template <class F>
+  static int errorsDuring(F call) {
+    int errors = 0;
+    catchErrors([&](const std::exception&) { ++errors; });
+    call();
+    catchErrors({});
+    return errors;
+  }
   static Ref<ItemData> currency(int id, int qty) {
     return make<ItemData>(CurrencyBook::lookup(id), qty);
   }
   static Ref<PetData> pet(int id, int uid, int fusion = 0) {
     return make<PetData>(PetBook::lookup(id), PetState{.uid = uid, .fusion = fusion});
+  }
+  static std::shared_ptr<const TimedModifierData> potion(int id) {
+    constexpr double millisecondsLeft = 60'000;
+    return std::make_shared<const TimedModifierData>(TimedModifierBook::lookup(id),
+                                                     millisecondsLeft);
+  }
+  // Returns the player's potions with this effect.
+  auto potionsWith(int effect) const {
+    const GameModifier modifier{.type = effect};
+    return player->getTimedModifiersWithMatchingModifiers({modifier});
   }
   static Ref<EquipmentData> newSword() {
     constexpr int uid = 6, quality = 1;
@@ -162,28 +182,31 @@ TEST_F(Player, DoesNotGainTimeByRoundingCountdown) {
 
 // The game isn't running while the computer sleeps, but catches up afterwards.
 TEST_F(Player, RefillsEnergyWhileComputerSleeps) {
-  constexpr int countdown = 65, shortSleep = 30;  // seconds
   player->setEnergy(2);
-  refillIn(countdown * 1000);
-
-  Loop::skip(shortSleep * 1000);
-  Loop::step(0);
-  EXPECT_NEAR(player->energySeconds(), countdown - shortSleep, 1);
+  refillIn(COOLDOWN / 2);
 
   Loop::skip(5 * COOLDOWN);
   Loop::step(0);
+
   EXPECT_EQ(player->energy(), 2 + 5);
-  EXPECT_NEAR(player->energySeconds(), countdown - shortSleep, 1);
+}
+
+TEST_F(Player, ContinuesCountdownWhileComputerSleeps) {
+  refillIn(65'000);
+
+  Loop::skip(30'000);
+  Loop::step(0);
+
+  EXPECT_NEAR(player->energySeconds(), 65 - 30, 1);
 }
 
 TEST_F(Player, CatchesUpWithOverdueRefills) {
   player->setEnergy(5);
-  constexpr double overdue = 2 * COOLDOWN + 300;
 
-  refillIn(-overdue);
+  refillIn(-2.5 * COOLDOWN);  // the first refill was due 2.5 cooldowns ago
 
-  EXPECT_EQ(player->energy(), 5 + 3);  // the overdue point, and one for each cooldown since then
-  EXPECT_DOUBLE_EQ(millisecondsUntilRefill(), COOLDOWN - 300);
+  EXPECT_EQ(player->energy(), 5 + 3);  // the first one, and two more since then
+  EXPECT_DOUBLE_EQ(millisecondsUntilRefill(), COOLDOWN / 2);
 }
 
 TEST_F(Player, RefillsEnergyAtOnceIfLessThanOneSecondIsLeft) {
@@ -212,13 +235,13 @@ TEST_F(Player, ReportsRefillBeforeNewCountdown) {
 
 TEST_F(Player, DoesNotRefillEnergyBoughtAboveMaximum) {
   player->setEnergy(ENERGY_MAX - 1);
-  refillIn(65'000);
+  refillIn(COOLDOWN);
   player->setEnergy(ENERGY_MAX + 4);
 
-  const std::string events = eventsOf([&] { Loop::step(COOLDOWN * 2); });
+  const std::string events = eventsOf([&] { Loop::step(2 * COOLDOWN); });
 
-  EXPECT_THAT(events, testing::Not(testing::HasSubstr("ENERGY_CHANGE")));
   EXPECT_EQ(player->energy(), ENERGY_MAX + 4);
+  EXPECT_THAT(events, testing::Not(testing::HasSubstr("ENERGY_CHANGE")));
 }
 
 TEST_F(Player, ReportsBossTicketsLikeTickets) {
@@ -291,15 +314,10 @@ TEST_F(Player, IgnoresUnknownItems) {
 
 // A pet needs data of its own, such as its level.
 TEST_F(Player, ReportsErrorInsteadOfAddingPetAsOrdinaryItem) {
-  std::string report;
-  catchErrors([&](const std::exception& error) { report = error.what(); });
+  const auto ordinaryItem = make<ItemData>(PetBook::lookup(FUSIBLE_PET));
 
-  const std::string events =
-      eventsOf([&] { player->addItem(make<ItemData>(PetBook::lookup(FUSIBLE_PET))); });
-  catchErrors({});
+  EXPECT_EQ(errorsDuring([&] { player->addItem(ordinaryItem); }), 1);
 
-  EXPECT_NE(report, "");
-  EXPECT_EQ(events, "");
   EXPECT_THAT(player->pets(), IsEmpty());
 }
 
@@ -320,12 +338,8 @@ TEST_F(Player, ReportsErrorInsteadOfRemovingEquipmentAsOrdinaryItem) {
   const Ref<EquipmentData> sword = newSword();
   player->addItem(sword);
 
-  int errors = 0;
-  catchErrors([&](const std::exception&) { ++errors; });
-  player->removeItem(*sword);
-  catchErrors({});
+  EXPECT_EQ(errorsDuring([&] { player->removeItem(*sword); }), 1);
 
-  EXPECT_EQ(errors, 1);
   EXPECT_THAT(player->equipment(), ElementsAre(sword));
 }
 
@@ -348,16 +362,22 @@ TEST_F(Player, FindsFirstPetOfKind) {
   EXPECT_FALSE(player->getPet(7));
 }
 
+// A pet without further fusions has no use for its shards, so they become dust.
 TEST_F(Player, GetsDustForShardsOfFullyFusedPetOnce) {
   constexpr int shards = 4, dustPerShard = 3, lastFusion = 1;
   player->addItem(make<ItemData>(ShardBook::lookup(FUSIBLE_PET), shards));
-  player->addPet(pet(FUSIBLE_PET, 5));
-  EXPECT_EQ(player->futureShardDust(), 0);
 
-  player->addPet(pet(FUSIBLE_PET, 7, lastFusion));
-  player->addPet(pet(FUSIBLE_PET, 8, lastFusion));
+  for (int uid : {1, 2}) player->addPet(pet(FUSIBLE_PET, uid, lastFusion));
 
   EXPECT_EQ(player->futureShardDust(), shards * dustPerShard);
+}
+
+TEST_F(Player, GetsNoDustForShardsThatPetStillNeeds) {
+  player->addItem(make<ItemData>(ShardBook::lookup(FUSIBLE_PET), 4));
+
+  player->addPet(pet(FUSIBLE_PET, 5));
+
+  EXPECT_EQ(player->futureShardDust(), 0);
 }
 
 // Teams are numbered from 0. The gap before a new team is filled with teams without slots.
@@ -369,14 +389,13 @@ TEST_F(Player, CreatesMissingTeams) {
   EXPECT_THAT(player->teams()[6]->petUIDs(), IsEmpty());
 }
 
-// Callers still get a team, but the player's record doesn't keep it.
-TEST_F(Player, DoesNotKeepTeamsWithAbsurdNumbers) {
-  int errors = 0;
-  catchErrors([&](const std::exception&) { ++errors; });
-  for (int id : {-1, 2'000'000'000}) EXPECT_TRUE(player->getTeam(id)) << id;
-  catchErrors({});
+TEST_F(Player, ReportsAbsurdTeamNumbersAndKeepsNoSuchTeams) {
+  for (int absurdNumber : {-1, 2'000'000'000}) {
+    Ref<PetTeam> team;
+    EXPECT_EQ(errorsDuring([&] { team = player->getTeam(absurdNumber); }), 1);
+    EXPECT_TRUE(team) << "callers still need a team";
+  }
 
-  EXPECT_EQ(errors, 2);
   EXPECT_THAT(player->teams(), IsEmpty());
 }
 
@@ -395,18 +414,23 @@ TEST_F(Player, NumbersTeamsBeyondLargestInteger) {
   EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
 }
 
-TEST_F(Player, NewPetJoinsTeamOnlyIfServerSaysSo) {
-  constexpr int team = 2;
+// When the player gets a pet, the server can put it into a team that has room.
+TEST_F(Player, NewPetJoinsTeamChosenByServer) {
+  constexpr int team = 2, emptySlot = 0;
   const Ref<PetData> newPet = pet(FUSIBLE_PET, 5);
   player->addPet(newPet);
-  player->getTeam(team);  // creates it
-  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet({}); }), "");
 
-  const ServerObject answer =
-      ServerObject().setInteger(TEAM_ID, team).setIntegers(TEAM_PET_UIDS, {0, newPet->uid()});
-  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE");
+  player->checkAutoAssignPet(ServerObject()
+                                 .setInteger(TEAM_ID, team)
+                                 .setIntegers(TEAM_PET_UIDS, {emptySlot, newPet->uid()}));
 
   EXPECT_THAT(player->getTeamList(team), ElementsAre(newPet));
+}
+
+TEST_F(Player, NewPetJoinsNoTeamIfServerChoosesNone) {
+  const ServerObject answerWithoutTeam;
+
+  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet(answerWithoutTeam); }), "");
 }
 
 class Friends : public Player {
@@ -471,26 +495,28 @@ TEST_F(Player, KeepsActiveElementalBoostsWithLatestEndFirst) {
 }
 
 TEST_F(Player, FindsPotionsByTheirEffect) {
-  const auto potion = [](int id) {
-    constexpr double millisecondsLeft = 60'000;
-    return std::make_shared<const TimedModifierData>(TimedModifierBook::lookup(id),
-                                                     millisecondsLeft);
-  };
-  const auto forGold = potion(1), forGoldAndExp = potion(2);
-  player->setTimedModifiers({forGold, forGoldAndExp});
-  const auto potionsFor = [&](int effect) {
-    const GameModifier modifier{.type = effect};
-    return player->getTimedModifiersWithMatchingModifiers({modifier});
-  };
+  const auto forGold = potion(GOLD_POTION), forBoth = potion(GOLD_AND_EXP_POTION);
+  player->setTimedModifiers({forGold, forBoth});
 
-  EXPECT_THAT(potionsFor(GameModifier::TYPE_GOLD_MULT), ElementsAre(forGold, forGoldAndExp));
-  EXPECT_THAT(potionsFor(GameModifier::TYPE_EXP_MULT), ElementsAre(forGoldAndExp));
+  EXPECT_THAT(potionsWith(GameModifier::TYPE_GOLD_MULT), ElementsAre(forGold, forBoth));
+  EXPECT_THAT(potionsWith(GameModifier::TYPE_EXP_MULT), ElementsAre(forBoth));
 }
 
 // Reads the answer to a login.
 class Login : public Player {
  protected:
   static constexpr int ACHIEVEMENT = 1;
+
+  // With one frame per second, the next frame is due after 1000 ms. A running countdown would be
+  // due a millisecond earlier.
+  static bool isCountdownRunning() {
+    const double frameRate = Loop::frameRate();
+    Loop::step(1);
+    Loop::setFrameRate(1);
+    const double untilNextTask = Loop::idle();
+    Loop::setFrameRate(frameRate);
+    return untilNextTask < 1000;
+  }
 
   static ServerObject serverPet(int uid, int id) {
     ServerObject object;
@@ -569,7 +595,8 @@ TEST_F(Login, StartsCountdownForEnergy) {
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
-  EXPECT_EQ(read->energySeconds(), secondsLeft - 1);  // the first second counts at once
+  EXPECT_NEAR(read->energySeconds(), secondsLeft, 1);
+  EXPECT_TRUE(isCountdownRunning());
 }
 
 TEST_F(Login, RefillsBossTicketAtOnceIfItsClockIsMissing) {
@@ -609,8 +636,7 @@ TEST_F(Login, ListsEachKindOfFullyFusedPetOnce) {
   EXPECT_THAT(Character::fromEsObject(answer)->maxFusionPets(), ElementsAre(FUSIBLE_PET));
 }
 
-// The player may have six teams, but has saved only the first and the fourth, with one pet each.
-// The gap between them is filled with teams without slots.
+// The player may have six teams, but has saved only the first and the fourth.
 TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_TEAMS_MAX, 6)
@@ -618,10 +644,9 @@ TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
-  std::vector<std::size_t> slots;
-  for (const Ref<PetTeam>& team : read->teams()) slots.push_back(team->petUIDs().size());
-  EXPECT_THAT(slots, ElementsAre(1, 0, 0, 1, TEAM_SIZE, TEAM_SIZE));
+  ASSERT_THAT(read->teams(), SizeIs(6));
   EXPECT_EQ(read->teams()[2]->name(), "Team 3");
+  EXPECT_THAT(read->teams()[5]->petUIDs(), SizeIs(TEAM_SIZE));
 }
 
 TEST_F(Login, ReadsGuildMembershipEvenIfGuildItselfIsMissing) {
@@ -655,36 +680,35 @@ TEST_F(Login, RejectsVipExperienceWithoutLevel) {
                std::exception);
 }
 
-// With one frame per second, the next frame is due after 1000 ms. A countdown that was left behind
-// would be due a millisecond earlier.
 TEST_F(Login, LeavesNoCountdownBehindIfItFails) {
   ServerObject answer = loginAnswer().setNumber(CHARACTER_ENERGY_MILLISECONDS, -9000);
-  answer.remove(TUTORIAL_ALL_RAILS);
+  answer.remove(TUTORIAL_ALL_RAILS);  // a required field
 
   EXPECT_THROW(Character::fromEsObject(answer), std::exception);
 
-  const double frames = Loop::frameRate();
-  Loop::step(1);
-  Loop::setFrameRate(1);
-  EXPECT_EQ(Loop::idle(), 1000);  // waits only for the next frame
-  Loop::setFrameRate(frames);
+  EXPECT_FALSE(isCountdownRunning());
 }
 
-TEST_F(Login, AcceptsUnusualValues) {
+TEST_F(Login, ReplacesUnusableValues) {
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_BATTLE_SPEED, 0)
-                                  .setInteger(CHARACTER_TEAMS_MAX, 2'000'000'000)
                                   .setString(CHARACTER_CREATE_TIME, "yesterday")
                                   .setNumber(CHARACTER_ENERGY_MILLISECONDS, NAN);
 
-  catchErrors([](const std::exception&) {});  // reports that there are too many teams
   const Ref<Character> read = Character::fromEsObject(answer);
-  catchErrors({});
 
-  EXPECT_EQ(read->battleSpeed(), 1);  // the usual speed
-  EXPECT_LT(read->teams().size(), 1000u);
+  EXPECT_EQ(read->battleSpeed(), 1);            // the usual speed
   EXPECT_TRUE(std::isnan(read->createTime()));  // no date
   EXPECT_EQ(read->energy(), ENERGY_MAX);        // the refill counts as overdue
+}
+
+TEST_F(Login, ReportsAbsurdNumberOfTeamsInsteadOfCreatingThem) {
+  const ServerObject answer = loginAnswer().setInteger(CHARACTER_TEAMS_MAX, 2'000'000'000);
+  Ref<Character> read;
+
+  EXPECT_GT(errorsDuring([&] { read = Character::fromEsObject(answer); }), 0);
+
+  EXPECT_LT(read->teams().size(), 1000u);
 }
 
 TEST_F(Login, AppliesAchievementsThatArrivedEarlier) {

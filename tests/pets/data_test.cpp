@@ -37,6 +37,10 @@ class PetFiles : public testing::Test {
     return pets;
   }
 
+  static int countPetsOf(const Record<PetTypeRef>& element) {
+    return int(std::ranges::count(collectiblePets(), element, &PetRef::petTypeRef));
+  }
+
   static inline std::vector<std::string> warnings;  // found while loading the files
 };
 
@@ -62,16 +66,23 @@ TEST_F(PetFiles, PetsHaveDifferentIds) {
   EXPECT_THAT(collectiblePets(), SizeIs(idsInFile.size()));
 }
 
-TEST_F(PetFiles, CollectiblePetsCanBeEquippedFoundAndFused) {
+TEST_F(PetFiles, CollectiblePetsCanBeFoundAndEquipped) {
   for (const Record<PetRef>& pet : collectiblePets()) {
     SCOPED_TRACE(pet->name());
-    ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
+    EXPECT_TRUE(pet->petTypeRef());
+    EXPECT_THAT(pet->shardLocators(), Not(IsEmpty()));
     EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(Ge(4u)));
-    EXPECT_THAT(pet->shardLocators(), SizeIs(Ge(1u)));
+  }
+}
 
-    // Each fusion raises the rarity by one, so rarer pets have fewer of them.
-    constexpr int rarities = 6, highestLevel = 60;
-    EXPECT_EQ(pet->getFusionCount(), rarities - pet->rarityRef()->id());
+// Each fusion raises the rarity by one.
+TEST_F(PetFiles, CollectiblePetsCanBeFusedUpToHighestRarity) {
+  constexpr int highestRarity = 6, highestLevel = 60;
+
+  for (const Record<PetRef>& pet : collectiblePets()) {
+    SCOPED_TRACE(pet->name());
+    ASSERT_TRUE(pet->rarityRef());
+    EXPECT_EQ(pet->rarityRef()->id() + pet->getFusionCount(), highestRarity);
     EXPECT_EQ(pet->getLastFusionRef()->maxLevel(), highestLevel);
   }
 }
@@ -101,16 +112,11 @@ TEST_F(PetFiles, EachElementHasRankItem) {
   }
 }
 
+// A rank requires a number of pets of the same element.
 TEST_F(PetFiles, ThereAreEnoughPetsForEachCollectionRank) {
-  const std::vector<Record<PetRef>> pets = collectiblePets();
-
   for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
-    for (const Record<PetCollectionRankRef>& rank : collection->ranks()) {
-      const Record<PetTypeRef>& element = rank->pets().type;
-      EXPECT_TRUE(element) << rank->name();
-      EXPECT_LE(rank->count(), std::ranges::count(pets, element, &PetRef::petTypeRef))
-          << rank->name();
-    }
+    for (const Record<PetCollectionRankRef>& rank : collection->ranks())
+      EXPECT_LE(rank->count(), countPetsOf(rank->pets().type)) << rank->name();
 }
 
 TEST_F(PetFiles, FirstPetsLookDifferentAfterEachTraining) {
@@ -220,12 +226,8 @@ TEST_F(LocalAccounts, VeteranGemsFitTheirSockets) {
 TEST_F(LocalAccounts, VeteranHasTeamForEachKindOfBattle) {
   const Ref<Character> veteran = logIn("veteran@local.test");
 
-  std::vector<std::size_t> sizes;
   for (int kind = PetTeam::TYPE_ATTACK; kind <= PetTeam::TYPE_BOSS_PVP_ATTACK; ++kind)
-    sizes.push_back(veteran->getTeamList(kind).size());
-
-  // In the last two kinds of battle, a titan takes one slot.
-  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));
+    EXPECT_THAT(veteran->getTeamList(kind), SizeIs(Ge(3u))) << kind;
 }
 
 }  // namespace

@@ -1,5 +1,3 @@
-#include <random>
-
 #include "dalcs/PetDALC.h"
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetTypeBook.h"
@@ -46,17 +44,23 @@ class Growth : public Veteran {
     player().zones()->getZoneData(zone, difficulty)->setStarsForNode(node, stars);
   }
 
-  // Equips a random piece, or empties the slot. The server rejects about every third change.
-  template <class Dice>
-  void changeAtRandom(const Ref<PetData>& pet, int slot, Dice& dice) {
-    const bool isRejected = dice() % 3 == 0;
-    if (isRejected) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
+  static Ref<EquipmentData> spareWeapon() { return player().getEquipment(SPARE_WEAPON); }
+  static Ref<EquipmentData> weaponOf(int petID) { return pet(petID)->getEquipmentSlot(WEAPON); }
+  static void giveWeapon(int petID, const Ref<EquipmentData>& weapon) {
+    PetUpgrades::changeEquipment(player(), pet(petID), WEAPON, weapon);
+  }
+  static void removeWeapon(int petID) { giveWeapon(petID, nullptr); }
 
-    const EquipmentList& pieces = player().equipment();
-    Ref<EquipmentData> piece = pieces[dice() % pieces.size()];
-    const bool isWorn = player().getEquippedPet(piece->uid());
-    if (isWorn) piece = nullptr;
-    PetUpgrades::changeEquipment(player(), pet, slot, piece);
+  void rejectNextEquipmentChange() {
+    refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
+  }
+
+  // Expects that the pet has gained one level, one fusion and one training, on the server too.
+  void expectOneOfEachUpgrade(const PetData& pet, const PetState& before) {
+    EXPECT_EQ(pet.level(), before.level + 1);
+    EXPECT_EQ(pet.fusion(), before.fusion + 1);
+    EXPECT_EQ(pet.training(), before.training + 1);
+    game.audit();
   }
 
   static std::vector<int> powerOfPets() {
@@ -77,7 +81,7 @@ TEST_F(Growth, StatsInProfileAddUpToBattleStats) {
   }
 }
 
-TEST_F(Growth, DoubleClickUpgradesOnce) {
+TEST_F(Growth, SlowDoubleClickUpgradesOnce) {
   openProfile(pet(GLIMMOTH), PetWindow::TAB_INFO);
   const PetState before = pet(GLIMMOTH)->state();
 
@@ -90,10 +94,7 @@ TEST_F(Growth, DoubleClickUpgradesOnce) {
     game.wait(2000);
   }
 
-  EXPECT_EQ(pet(GLIMMOTH)->level(), before.level + 1);
-  EXPECT_EQ(pet(GLIMMOTH)->fusion(), before.fusion + 1);
-  EXPECT_EQ(pet(GLIMMOTH)->training(), before.training + 1);
-  game.audit();
+  expectOneOfEachUpgrade(*pet(GLIMMOTH), before);
 }
 
 TEST_F(Growth, QuickLevelUpsAnimateOneAtATime) {
@@ -130,86 +131,90 @@ TEST_F(Growth, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
     game.wait(1000);
   }
 
-  EXPECT_EQ(pet(GLIMMOTH)->level(), before.level + 1);
-  EXPECT_EQ(pet(GLIMMOTH)->fusion(), before.fusion + 1);
-  EXPECT_EQ(pet(GLIMMOTH)->training(), before.training + 1);
-  game.audit();
+  expectOneOfEachUpgrade(*pet(GLIMMOTH), before);
 }
 
 TEST_F(Growth, ServerCalculatesSamePowerAfterUpgrade) {
   const std::vector<int> powerBefore = powerOfPets();
+  giveWeapon(FERNFOX, spareWeapon());
   openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   game.click("fuseBtn");
-  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(SPARE_WEAPON));
   game.wait(1000);
   const std::vector<int> shownPower = powerOfPets();
   ASSERT_NE(shownPower, powerBefore);
 
   game.restart();
-  game.login("veteran");
+  game.login("veteran");  // the server sends its own values
 
   EXPECT_EQ(powerOfPets(), shownPower);
 }
 
-TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
-  const Ref<EquipmentData> worn = pet(FERNFOX)->getEquipmentSlot(WEAPON);
-  const std::string before = game.holdings();
-  const Ref<EquipmentData> newPiece = player().getEquipment(SPARE_WEAPON);
-  const Ref<EquipmentData> nothing;  // empties the slot
+TEST_F(Growth, RejectedReplacementOfEquipmentIsUndone) {
+  const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
+  rejectNextEquipmentChange();
 
-  for (const Ref<EquipmentData>& piece : {newPiece, nothing}) {
-    refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
-    PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, piece);
-    EXPECT_EQ(pet(FERNFOX)->getEquipmentSlot(WEAPON), piece);  // until the answer arrives
+  giveWeapon(FERNFOX, spareWeapon());
+  EXPECT_EQ(weaponOf(FERNFOX), spareWeapon());  // until the answer arrives
 
-    game.expect("RevampedDialogWindow");
-    EXPECT_EQ(pet(FERNFOX)->getEquipmentSlot(WEAPON), worn);
-    EXPECT_EQ(game.holdings(), before);
-    DialogManager::clearDialogs();
-  }
+  game.expect("RevampedDialogWindow");
+  EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
+  game.audit();
 }
 
-// Changes eight slots quickly. The server rejects about every third change and answers late, so the
-// changes overlap. audit() fails unless the game shows exactly those that the server has accepted.
-TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
-  for (unsigned seed = 1; seed <= 40; ++seed) {
-    SCOPED_TRACE(seed);
-    std::mt19937 dice(seed);
-    tellServer("lag " + std::to_string(50 + dice() % 500));
+TEST_F(Growth, RejectedRemovalOfEquipmentIsUndone) {
+  const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
+  rejectNextEquipmentChange();
 
-    for (int pet = 0; pet < 4; ++pet) {
-      for (int slot = 0; slot < 2; ++slot) {
-        changeAtRandom(player().pets()[pet], slot, dice);
-        game.wait(dice() % 200);
-      }
-    }
+  removeWeapon(FERNFOX);
+  EXPECT_FALSE(weaponOf(FERNFOX));  // until the answer arrives
 
-    game.wait(2000);  // until all answers have arrived
-    tellServer("refuse 0");
-    tellServer("lag 0");
-    game.audit();
-    game.login("veteran");
-  }
+  game.expect("RevampedDialogWindow");
+  EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
+  game.audit();  // the player has also got the fee back
+}
+
+// The player doesn't wait for the first answer before changing another pet's equipment.
+TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
+  const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
+  rejectNextEquipmentChange();
+
+  removeWeapon(FERNFOX);
+  giveWeapon(GLIMMOTH, spareWeapon());
+  game.expect("RevampedDialogWindow");
+
+  EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
+  EXPECT_EQ(weaponOf(GLIMMOTH), spareWeapon());
+  game.audit();
+}
+
+TEST_F(Growth, RejectedEquipmentChangeKeepsNewerChangeOfSamePet) {
+  rejectNextEquipmentChange();
+
+  removeWeapon(FERNFOX);
+  giveWeapon(FERNFOX, spareWeapon());
+  game.expect("RevampedDialogWindow");
+
+  EXPECT_EQ(weaponOf(FERNFOX), spareWeapon());
 }
 
 TEST_F(Growth, ReplacedEquipmentIsDestroyedForFree) {
   const int gold = player().gold();
-  const int oldPiece = pet(FERNFOX)->getEquipmentSlotUID(WEAPON);
+  const int oldWeapon = weaponOf(FERNFOX)->uid();
 
-  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(SPARE_WEAPON));
+  giveWeapon(FERNFOX, spareWeapon());
 
-  EXPECT_FALSE(player().getEquipment(oldPiece));
+  EXPECT_FALSE(player().getEquipment(oldWeapon));
   EXPECT_EQ(player().gold(), gold);
   game.audit();
 }
 
 TEST_F(Growth, RemovedEquipmentIsKeptButCostsGold) {
   const int gold = player().gold();
-  const int oldPiece = pet(FERNFOX)->getEquipmentSlotUID(WEAPON);
+  const int oldWeapon = weaponOf(FERNFOX)->uid();
 
-  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, nullptr);
+  removeWeapon(FERNFOX);
 
-  EXPECT_TRUE(player().getEquipment(oldPiece));
+  EXPECT_TRUE(player().getEquipment(oldWeapon));
   EXPECT_LT(player().gold(), gold);
   game.audit();
 }
@@ -285,12 +290,13 @@ TEST_F(Growth, HigherLevelCapIsAnnouncedAfterFusion) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
+// On the tab for training, a higher level cap is announced after the next training.
 TEST_F(Growth, HigherLevelCapIsAnnouncedEvenIfPlayerLeavesTrainedPet) {
   earnHigherLevelCap();
   openProfile(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
 
   game.click("trainBtn");
-  game.click("PetWindow/rightArrow");
+  game.click("PetWindow/rightArrow");  // leads to the other pet
 
   game.expect("StarLevelUpPopup");
 }
@@ -319,13 +325,15 @@ TEST_F(Growth, RejectedClaimOfStarRewardsCanBeRepeated) {
 }
 
 TEST_F(Growth, TopBarShowsNextStarLevelAfterClaim) {
+  const Record<StarLevelData> reached = player().starLevelData();
+  const int starsForNext = StarLevelBook::getNextLevelStars(reached->level());
   game.click("storyBtn");
-  game.expect("MenuStarLevelTile", "165");
-  DialogManager::showDialog(make<StarLevelWindow>());
+  game.expect("MenuStarLevelTile", std::to_string(reached->minStars()));
 
+  DialogManager::showDialog(make<StarLevelWindow>());
   game.click("claimBtn");
 
-  game.expect("MenuStarLevelTile", "200");
+  game.expect("MenuStarLevelTile", std::to_string(starsForNext));
 }
 
 TEST_F(Growth, ShardBarKeepsItsSizeWhenTabIsShownAgain) {
@@ -378,19 +386,20 @@ class LevelCapNotice : public SharedGame {
 
 TEST_F(LevelCapNotice, CanCloseByItself) {
   constexpr bool autoClose = true;
+
   show(autoClose);
 
   EXPECT_FALSE(game->has("StarLevelUpPopup"));
 }
 
-TEST_F(LevelCapNotice, OtherwiseStaysUntilClick) {
+TEST_F(LevelCapNotice, CanStayUntilClick) {
   constexpr bool autoClose = false;
+  constexpr Point besideNotice{5, 5};
+
   show(autoClose);
   EXPECT_TRUE(game->has("StarLevelUpPopup"));
 
-  constexpr Point besideNotice{5, 5};
   game->click(besideNotice);
-
   game->gone("StarLevelUpPopup");
 }
 

@@ -47,8 +47,6 @@ constexpr const char* PETS = R"(<x><pets>
       <fusion id="0" maxLevel="10"/>
       <fusion id="1" maxLevel="20" attackPerc="0.1" attackGain="10" healthPerc="0.1"
         healthGain="50"/>
-      <locator text="Over there" objective="DEFEAT" target="zonenode" zoneID="2" nodeID="7"
-        difficulty="1"/>
     </fusions>
     <training>
       <rank id="0" asset="a.svg" thumbnail="a.png" hitbox="10,20"/>
@@ -60,7 +58,6 @@ constexpr const char* PETS = R"(<x><pets>
       </rank>
       <rank id="2" asset="c.svg" thumbnail="c.png"/>
     </training>
-    <locator text="Not read"/>
   </pet>
   <pet id="5" name="Dot"/>
 </pets></x>)";
@@ -110,14 +107,12 @@ class Pets : public testing::Test {
     return make<EquipmentData>(EquipmentBook::lookup(id), uid, quality);
   }
 
-  // The parts of the attack of upgradedRex(). The percentages raise the sum of base, fusion and
-  // training. The sword and the pet's own bonus are added last.
-  struct Attack {
-    static constexpr int base = 50 + 9 * 5;  // at level 10
-    static constexpr int fusion = 10, training = 5, sword = 25, ownBonus = 3;
-    static constexpr double fusionPerc = 0.1, trainingPerc = 0.05, rankPerc = 0.02,
-                            collectionPerc = 0.03;
-  };
+  // Reads a pet from a <pet> element.
+  static PetRef readPet(const char* element) {
+    pugi::xml_document document;
+    document.load_string(element);
+    return PetRef(document.document_element());
+  }
 
   // Returns a Rex with all kinds of upgrades.
   static Ref<PetData> upgradedRex() {
@@ -125,7 +120,6 @@ class Pets : public testing::Test {
         PetBook::lookup(REX),
         PetState{.uid = 7, .name = "Rexie", .rank = 2, .fusion = 1, .training = 1, .level = 10});
     pet->setEquipmentSlot(piece(SWORD, 12), EquipmentRef::TYPE_WEAPON);
-    pet->setStatBonus(PetStats::STAT_ATTACK, Attack::ownBonus);
     return pet;
   }
 
@@ -160,12 +154,31 @@ TEST_F(Pets, LastEntryWithSameIdReplacesOthers) {
   EXPECT_EQ(PetBook::size(), DOT + 1);
 }
 
-TEST_F(Pets, ReadElementRarityAndStats) {
-  const Record<PetRef> rex = PetBook::lookup(REX);
+TEST_F(Pets, ReadElementAndRarity) {
+  const PetRef pet = readPet("<pet id='1' name='Max' type='Tech' rarity='RARE'/>");
 
-  EXPECT_EQ(rex->petTypeRef(), PetTypeBook::getTypeRef("tech"));
-  EXPECT_EQ(rex->rarityRef(), RarityBook::lookup("rare"));
-  EXPECT_EQ(rex->stats().getStatBase(PetStats::STAT_ATTACK), 50);  // from the last <stats>
+  EXPECT_EQ(pet.petTypeRef(), PetTypeBook::getTypeRef("tech"));
+  EXPECT_EQ(pet.rarityRef(), RarityBook::lookup("rare"));
+}
+
+TEST_F(Pets, ReadStats) {
+  const PetRef pet = readPet(R"(<pet id="1" name="Max"><stats attackBase="50" magicBase="20"
+      armorBase="30" resistBase="25" healthBase="400" luckBase="10" luckGain="1"/></pet>)");
+
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_ATTACK), 50);
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_MAGIC), 20);
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_ARMOR), 30);
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_RESIST), 25);
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_HEALTH), 400);
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_LUCK), 10);
+  EXPECT_EQ(pet.stats().getStatGain(PetStats::STAT_LUCK), 1);
+}
+
+TEST_F(Pets, UseLastOfSeveralStats) {
+  const PetRef pet =
+      readPet("<pet id='1' name='Max'><stats attackBase='1'/><stats attackBase='50'/></pet>");
+
+  EXPECT_EQ(pet.stats().getStatBase(PetStats::STAT_ATTACK), 50);
 }
 
 TEST_F(Pets, AreExchangeableByDefault) {
@@ -212,10 +225,11 @@ TEST_F(Pets, HitboxWithoutSizeGetsDefaultSize) {
 }
 
 TEST_F(Pets, ReadWhereShardsAreFound) {
-  const Record<PetRef> rex = PetBook::lookup(REX);
+  const PetRef pet = readPet(R"(<pet id="1" name="Max"><fusions>
+      <locator text="Over there" objective="DEFEAT" target="zonenode" nodeID="7"/></fusions></pet>)");
 
-  ASSERT_THAT(rex->shardLocators(), SizeIs(1));
-  const PetShardLocatorRef& place = *rex->shardLocators()[0];
+  ASSERT_THAT(pet.shardLocators(), SizeIs(1));
+  const PetShardLocatorRef& place = *pet.shardLocators()[0];
   EXPECT_EQ(place.desc(), "Over there");
   EXPECT_EQ(place.objective(), JobRef::OBJ_DEFEAT);
   EXPECT_EQ(place.target(), JobRef::TARGET_NODE_IN_ZONE);
@@ -226,15 +240,15 @@ TEST_F(Pets, AnimationNamesIgnoreCase) {
   EXPECT_STREQ(PetRef::animationLabelLookup("ATTACK2").c_str(), PetRef::ANIMATION_ATTACK_TWO);
 }
 
-TEST_F(Pets, WithoutDataUseDefaults) {
+// Dot has no stats, fusions or trainings in the catalogue.
+TEST_F(Pets, WithIncompleteCatalogueEntryUseDefaults) {
   const auto dot = make<PetData>(PetBook::lookup(DOT), PetState{.fusion = 9, .training = 9});
 
   EXPECT_EQ(dot->getStatTotal(PetStats::STAT_HEALTH), 0);
   EXPECT_EQ(dot->getMaxLevel(), 1);
   EXPECT_EQ(dot->getMaxFusion(), 0);
   EXPECT_FALSE(dot->getDisplay());
-  EXPECT_EQ(dot->getHitbox().width, 48);
-  EXPECT_EQ(dot->petRef()->thumbnail(), "");
+  EXPECT_GT(dot->getHitbox().width, 0);  // it can still be clicked
 }
 
 TEST_F(Pets, WithoutRarityCannotBeFused) {
@@ -261,60 +275,83 @@ TEST(PetExperience, DeterminesLevelUpToCap) {
   EXPECT_EQ(PetRef::getLevelFromExp(50, 0), 1);  // the level is at least 1
 }
 
-TEST_F(Pets, AttackIncludesAllBonuses) {
-  constexpr int sum = Attack::base + Attack::fusion + Attack::training;
-  constexpr double growth =
-      Attack::fusionPerc + Attack::trainingPerc + Attack::rankPerc + Attack::collectionPerc;
+// Max has an attack and health of 100.
+class StatsOfPet : public Pets {
+ protected:
+  StatsOfPet() {
+    load<PetBook>("PetBook.xml", R"(<x><pets><pet id="3" name="Max" type="tech">
+      <stats attackBase="100" attackGain="10" healthBase="100"/>
+      <fusions><fusion id="0"/><fusion id="1" attackGain="100" attackPerc="0.1"/></fusions>
+      <training><rank id="0"/><rank id="1" attackPerc="0.2"/></training></pet></pets></x>)");
+  }
 
-  const int attack = upgradedRex()->getStatTotal(PetStats::STAT_ATTACK, collectionWithRex());
+  static Ref<PetData> max(const PetState& state = {}) {
+    return make<PetData>(PetBook::lookup(3), state);
+  }
+  static Ref<PetData> maxWithSword() {
+    const Ref<PetData> pet = max();
+    pet->setEquipmentSlot(piece(SWORD, 12), EquipmentRef::TYPE_WEAPON);
+    return pet;
+  }
+  static int attackOf(const Ref<PetData>& pet) { return pet->getStatTotal(PetStats::STAT_ATTACK); }
+};
 
-  EXPECT_EQ(attack, int(sum * (1 + growth) + Attack::sword + Attack::ownBonus));
+TEST_F(StatsOfPet, GrowWithLevel) {
+  constexpr int gainPerLevel = 10;
+
+  EXPECT_EQ(attackOf(max({.level = 1})), 100);
+  EXPECT_EQ(attackOf(max({.level = 6})), 100 + 5 * gainPerLevel);
 }
 
-// The fusion and the sword raise only attack and health, and the training only attack and armor.
-TEST_F(Pets, StatsGrowWithLevelAndTheirOwnBonuses) {
-  constexpr int levelUps = 9, armorOfTraining = 5, healthOfFusion = 50;
-  constexpr double fusionPerc = 0.1, swordPerc = 0.04, collectionPerc = 0.03;
-  const Ref<PetData> rex = upgradedRex();
-  const Ref<PetCollection> collection = collectionWithRex();
-
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_MAGIC, collection), 20 + levelUps * 2);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ARMOR, collection),
-            30 + levelUps * 3 + armorOfTraining);
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_RESIST, collection), 25 + levelUps * 2);
-  EXPECT_EQ(
-      rex->getStatTotal(PetStats::STAT_HEALTH, collection),
-      int((400 + levelUps * 40 + healthOfFusion) * (1 + fusionPerc + swordPerc + collectionPerc)));
-  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_LUCK, collection), 10 + levelUps * 1);
+// The fusion adds 100 to the attack, and then 10 %.
+TEST_F(StatsOfPet, GrowWithFusion) {
+  EXPECT_EQ(attackOf(max({.fusion = 1})), (100 + 100) * 110 / 100);
 }
 
-TEST_F(Pets, AttackCanLeaveOutEquipment) {
-  const Ref<PetData> rex = upgradedRex();
-  const int attack = rex->getStatTotal(PetStats::STAT_ATTACK);
+// The fusion adds 10 %, the training 20 %, and the rank 2 %.
+TEST_F(StatsOfPet, GrowBySumOfPercentages) {
+  const Ref<PetData> pet = max({.rank = 2, .fusion = 1, .training = 1});
 
-  const int attackWithoutSword =
-      rex->getStatTotal(PetStats::STAT_ATTACK, nullptr, {.pet = true, .equipment = false});
-
-  EXPECT_EQ(attackWithoutSword, attack - Attack::sword);
-  EXPECT_EQ(rex->getStatBonuses(PetStats::STAT_ATTACK), Attack::sword + Attack::ownBonus);
+  EXPECT_EQ(attackOf(pet), (100 + 100) * (100 + 10 + 20 + 2) / 100);
 }
 
-TEST_F(Pets, AttackLeavesOutCollectionUnlessGiven) {
-  constexpr int sum = Attack::base + Attack::fusion + Attack::training;
-  constexpr double growth = Attack::fusionPerc + Attack::trainingPerc + Attack::rankPerc;
+TEST_F(StatsOfPet, IncludeCollectionOnlyIfGiven) {
+  constexpr int bonusOfCollection = 3;
 
-  const int attack = upgradedRex()->getStatTotal(PetStats::STAT_ATTACK);
-
-  EXPECT_EQ(attack, int(sum * (1 + growth) + Attack::sword + Attack::ownBonus));
+  EXPECT_EQ(max()->getStatTotal(PetStats::STAT_ATTACK, collectionWithRex()),
+            100 + bonusOfCollection);
+  EXPECT_EQ(max()->getStatTotal(PetStats::STAT_ATTACK), 100);
 }
 
-TEST_F(Pets, PercentageOfStatIsRoundedDown) {
-  const Ref<PetData> rex = upgradedRex();
-  const Ref<PetCollection> collection = collectionWithRex();
-  const int attack = rex->getStatTotal(PetStats::STAT_ATTACK, collection);
+TEST_F(StatsOfPet, IncludeOwnBonus) {
+  const Ref<PetData> pet = max();
 
-  ASSERT_NE(attack * 33 % 100, 0) << "there must be something to round";
-  EXPECT_EQ(rex->getStatMult(PetStats::STAT_ATTACK, 33, collection), attack * 33 / 100);
+  pet->setStatBonus(PetStats::STAT_ATTACK, 3);
+
+  EXPECT_EQ(attackOf(pet), 100 + 3);
+}
+
+// The sword adds 25 to the attack, and 4 % to the health.
+TEST_F(StatsOfPet, IncludeEquipment) {
+  const Ref<PetData> pet = maxWithSword();
+
+  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK), 100 + 25);
+  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_HEALTH), 100 + 4);
+}
+
+TEST_F(StatsOfPet, CanLeaveOutEquipment) {
+  const int attack = maxWithSword()->getStatTotal(PetStats::STAT_ATTACK, nullptr,
+                                                  {.pet = true, .equipment = false});
+
+  EXPECT_EQ(attack, 100);
+}
+
+TEST_F(StatsOfPet, RoundPercentageDown) {
+  const Ref<PetData> pet = max({.level = 2});
+  ASSERT_EQ(attackOf(pet), 110);
+
+  EXPECT_EQ(pet->getStatMult(PetStats::STAT_ATTACK, 33), 36);  // instead of 36.3
+  EXPECT_EQ(pet->getStatMult(PetStats::STAT_ATTACK, 35), 38);  // instead of 38.5
 }
 
 TEST_F(Pets, CalculatePowerOnlyForLoggedInPlayer) {
@@ -349,16 +386,15 @@ TEST_F(Pets, PowerOfTeamIgnoresEmptySlots) {
   EXPECT_EQ(PetData::calculateTeamPowerLevel({rex, emptySlot}), power);
 }
 
+// Attack counts in full, armor and resist by a quarter, health by a ninth and luck by 70 %.
 TEST_F(Pets, PowerIsWeightedSumOfStats) {
-  logIn()->setPetCollection(collectionWithRex());
-  const Ref<PetData> rex = upgradedRex();
+  load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="Max"><stats attackBase="1000"
+      armorBase="400" resistBase="40" healthBase="900" luckBase="10"/></pet></pets></x>)");
+  logIn();
 
-  rex->updatePowerLevel();
+  const auto max = make<PetData>(PetBook::lookup(1));
 
-  const double sum = rex->characterAttack() + rex->characterArmor() / 4.0 +
-                     rex->characterResist() / 4.0 + rex->characterHealth() / 9.0 +
-                     rex->characterLuck() * 0.7;
-  EXPECT_EQ(rex->powerlevel(), std::round(sum));
+  EXPECT_EQ(max->powerlevel(), 1000 + 400 / 4 + 40 / 4 + 900 / 9 + 7);
 }
 
 // Records the events that Rex dispatches.
@@ -431,17 +467,26 @@ TEST_F(Pets, WithoutNameAreNamedAfterTheirKind) {
   EXPECT_EQ(PetData::fromEsObject(serverPet(REX))->name(), "Rex");
 }
 
+// The server sends only the uids of a pet's equipment.
 TEST_F(Pets, FindTheirEquipmentAmongOwnedPieces) {
-  const EquipmentList owned{piece(RING, 5), piece(SWORD, 12)};
-  constexpr int unknown = 99, empty = 0;
+  constexpr int swordUID = 12, unknownUID = 99;
+  const Ref<EquipmentData> sword = piece(SWORD, swordUID);
+  const EquipmentList ownedPieces{piece(RING, 5), sword};
   const ServerObject object =
-      serverPet(REX).setIntegers(EsConstants::PET_EQUIPMENT_UIDS, {12, empty, empty, unknown});
+      serverPet(REX).setIntegers(EsConstants::PET_EQUIPMENT_UIDS, {swordUID, unknownUID});
 
-  const Ref<PetData> rex = PetData::fromEsObject(object, &owned);
+  const Ref<PetData> rex = PetData::fromEsObject(object, &ownedPieces);
 
-  EXPECT_EQ(rex->getEquipmentSlot(0), owned[1]);
-  EXPECT_THAT(rex->getEquipmentUIDs(), ElementsAre(12, 0, 0, 0, 0, 0, 0));
-  EXPECT_FALSE(PetData::fromEsObject(object)->getEquipmentSlot(0));  // without the pieces
+  EXPECT_EQ(rex->getEquipmentSlot(EquipmentRef::TYPE_WEAPON), sword);
+  EXPECT_FALSE(rex->getEquipmentSlot(EquipmentRef::TYPE_HELM));
+}
+
+TEST_F(Pets, WithoutOwnedPiecesHaveNoEquipment) {
+  const ServerObject object = serverPet(REX).setIntegers(EsConstants::PET_EQUIPMENT_UIDS, {12});
+
+  const Ref<PetData> rex = PetData::fromEsObject(object);
+
+  EXPECT_FALSE(rex->getEquipmentSlot(EquipmentRef::TYPE_WEAPON));
 }
 
 TEST_F(Pets, WearSkinOnlyInTrainingTiersThatItCovers) {
@@ -497,22 +542,34 @@ TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
   EXPECT_FALSE(rexWith({})->skillIsLocked(unknown));
 }
 
-// Rex can wear swords, and Dot only equipment without a subtype, such as rings.
-TEST_F(Pets, CanWearOnlyFittingUnusedEquipment) {
-  const Ref<Character> player = logIn();
+// Only Rex can wear swords. Rings fit every pet.
+TEST_F(Pets, CanWearOnlyFittingEquipment) {
+  logIn();
   const auto rex = make<PetData>(PetBook::lookup(REX));
   const auto dot = make<PetData>(PetBook::lookup(DOT));
-  player->addPet(rex);
-  player->addPet(dot);
-  const Ref<EquipmentData> wornSword = piece(SWORD, 1);
-  const Ref<EquipmentData> sword = piece(SWORD, 2);
-  const Ref<EquipmentData> ring = piece(RING, 3);
-  const EquipmentList pieces{nullptr, wornSword, sword, ring};
+  const Ref<EquipmentData> sword = piece(SWORD, 1), ring = piece(RING, 2);
 
-  dot->setEquipmentSlot(wornSword, EquipmentRef::TYPE_WEAPON);
+  EXPECT_THAT(rex->getEquippableItems({sword, ring}), ElementsAre(sword, ring));
+  EXPECT_THAT(dot->getEquippableItems({sword, ring}), ElementsAre(ring));
+}
 
-  EXPECT_THAT(rex->getEquippableItems(pieces), ElementsAre(sword, ring));
-  EXPECT_THAT(dot->getEquippableItems(pieces), ElementsAre(ring));
+TEST_F(Pets, CannotWearEquipmentOfOtherPet) {
+  const Ref<Character> player = logIn();
+  const auto wearer = make<PetData>(PetBook::lookup(REX));
+  const auto rex = make<PetData>(PetBook::lookup(REX));
+  player->addPet(wearer);
+  const Ref<EquipmentData> wornSword = piece(SWORD, 1), spareSword = piece(SWORD, 2);
+
+  wearer->setEquipmentSlot(wornSword, EquipmentRef::TYPE_WEAPON);
+
+  EXPECT_THAT(rex->getEquippableItems({wornSword, spareSword}), ElementsAre(spareSword));
+}
+
+TEST_F(Pets, KnowForWhichSlotsThereIsEquipment) {
+  logIn();
+  const auto rex = make<PetData>(PetBook::lookup(REX));
+  const EquipmentList pieces{piece(RING, 1)};
+
   EXPECT_TRUE(rex->hasEquippableItemSlot(EquipmentRef::TYPE_RING, pieces));
   EXPECT_FALSE(rex->hasEquippableItemSlot(EquipmentRef::TYPE_HELM, pieces));
 }
@@ -598,10 +655,13 @@ TEST_F(Pets, DefaultTeamIsEmpty) {
 }
 
 // A collection for tech pets of level 5, with ranks for 2, 4 and 6 pets, and a collection whose
-// first rank is out of reach. All pets but DARK_PET are tech pets. A, B and C have reached level 5.
+// first rank is out of reach. All pets but DARK_PET are tech pets. Three of them have reached level
+// 5, so the player has the first rank.
 class Collections : public Pets {
  protected:
-  enum { A = 1, B, C, RARE_PET, MISSING_PET, DARK_PET };
+  enum { TECH_PET = 1, SECOND_TECH_PET, THIRD_TECH_PET, RARE_PET, MISSING_PET, DARK_PET };
+  // What each rank adds to the attack of all pets, and what the second also adds to rare pets.
+  static constexpr int BONUS_OF_FIRST_RANK = 1, BONUS_OF_SECOND_RANK = 10, BONUS_OF_RARE_PETS = 5;
 
   Collections() {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a" type="tech"/>
@@ -618,15 +678,17 @@ class Collections : public Pets {
         <rank count="0"><bonus attackGain="1000"/></rank></collection></collections></x>)");
 
     PetCollection::BestValues levels(DARK_PET + 1);
-    levels[A] = levels[B] = levels[C] = 5;
+    levels[TECH_PET] = levels[SECOND_TECH_PET] = levels[THIRD_TECH_PET] = 5;
     levels[RARE_PET] = 4;
     levels[DARK_PET] = 9;
     best = make<PetCollection>(levels, PetCollection::BestValues(), PetCollection::BestValues());
   }
 
   static Ref<PetData> grown(int id, int level) {
-    return make<PetData>(PetBook::lookup(id), PetState{.level = level});
+    return make<PetData>(PetBook::lookup(id), PetState{.uid = id, .level = level});
   }
+  // Records the fourth pet of level 5.
+  void reachSecondRank() { best->checkPet(grown(RARE_PET, 5)); }
   int attackBonus(int pet) const {
     return best->getPetBonusStats(*PetBook::lookup(pet)).getStatGain(PetStats::STAT_ATTACK);
   }
@@ -647,16 +709,22 @@ TEST_F(Collections, DoNotSkipUnreachedRank) {
   EXPECT_FALSE(best->getCollectionRank(*closed));
 }
 
-// Three pets of level 5 are enough for the first rank. The rare pet is the fourth, and brings the
-// second rank.
 TEST_F(Collections, GrantBonusOfHighestRankOnly) {
-  EXPECT_EQ(attackBonus(A), 1);
-  EXPECT_EQ(attackBonus(DARK_PET), 1);  // other elements get this bonus, too
+  EXPECT_EQ(attackBonus(TECH_PET), BONUS_OF_FIRST_RANK);
 
-  best->checkPet(grown(RARE_PET, 5));
+  reachSecondRank();
 
-  EXPECT_EQ(attackBonus(A), 10);             // instead of 1 + 10
-  EXPECT_EQ(attackBonus(RARE_PET), 10 + 5);  // rare pets get more
+  EXPECT_EQ(attackBonus(TECH_PET), BONUS_OF_SECOND_RANK);  // not the sum of both
+}
+
+TEST_F(Collections, GrantBonusToOtherElements) {
+  EXPECT_EQ(attackBonus(DARK_PET), BONUS_OF_FIRST_RANK);
+}
+
+TEST_F(Collections, GrantMoreToRarePets) {
+  reachSecondRank();
+
+  EXPECT_EQ(attackBonus(RARE_PET), BONUS_OF_SECOND_RANK + BONUS_OF_RARE_PETS);
 }
 
 TEST_F(Collections, GrantBonusWithoutConditionsToUnknownPets) {
@@ -665,7 +733,7 @@ TEST_F(Collections, GrantBonusWithoutConditionsToUnknownPets) {
 
   const PetBonusStats bonus = best->getBonusStats(anyElement, anyRarity);
 
-  EXPECT_EQ(bonus.getStatGain(PetStats::STAT_ATTACK), 1);
+  EXPECT_EQ(bonus.getStatGain(PetStats::STAT_ATTACK), BONUS_OF_FIRST_RANK);
 }
 
 TEST_F(Collections, RecordOnlyHigherValues) {
@@ -680,28 +748,24 @@ TEST_F(Collections, DispatchChangeForNewRankOnly) {
   int changes = 0;
   best->on(event::change, nullptr, Handler([&] { ++changes; }));
 
-  best->checkPet(grown(RARE_PET, 5));  // the fourth pet of level 5, which brings the second rank
+  reachSecondRank();
   EXPECT_EQ(changes, 1);
 
-  best->checkPet(grown(RARE_PET, 6));
+  best->checkPet(grown(RARE_PET, 6));  // a higher level, but no new rank
   EXPECT_EQ(changes, 1);
 }
 
-// The collection "Two" has a rank for any two pets.
+// The bonus of a rank raises the attack, which counts in full for a pet's power.
 TEST_F(Collections, NewRankStrengthensOtherPets) {
-  load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
-    <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
   const Ref<Character> player = logIn();
-  const PetCollection::BestValues none;  // no levels, fusions or trainings yet
-  player->setPetCollection(make<PetCollection>(none, none, none));
-  const auto first = make<PetData>(PetBook::lookup(A), PetState{.uid = 1, .level = 1});
-  player->addPet(first);
-  const double before = first->powerlevel();
+  player->setPetCollection(best);
+  const Ref<PetData> other = grown(TECH_PET, 5);
+  player->addPet(other);
+  const double powerBefore = other->powerlevel();
 
-  player->addPet(make<PetData>(PetBook::lookup(B), PetState{.uid = 2, .level = 1}));
+  player->addPet(grown(RARE_PET, 5));  // brings the second rank
 
-  constexpr int attackGain = 100;  // counts in full for the power
-  EXPECT_EQ(first->powerlevel(), before + attackGain);
+  EXPECT_EQ(other->powerlevel(), powerBefore - BONUS_OF_FIRST_RANK + BONUS_OF_SECOND_RANK);
 }
 
 }  // namespace

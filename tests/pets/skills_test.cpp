@@ -22,7 +22,7 @@ namespace {
 
 enum { FIRE = 1, TIDE = 2 };  // elements
 
-// The skill "Bolt" has every attribute. "Plain" is defined twice.
+// The skill "Bolt" has an action with several buffs. "Plain" is defined twice.
 class Skills : public testing::Test {
  protected:
   Skills() {
@@ -34,8 +34,7 @@ class Skills : public testing::Test {
     load<SoundBook>("SoundBook.xml", "<x><sound link='zap'/></x>");
     load<SkillBook>("SkillBook.xml", R"(<x>
       <skills>
-        <skill link="Bolt" selectAlive="FALSE" selectDead="TRUE" selectTarget="enemyTeam"
-            selectTargetTypes="fire,gone" selectExcludeTypes="Fire">
+        <skill link="Bolt">
           <action type="healthChange" target="select" stat="magic" fx="ZAP">
             <buff name="A" icon="a.png">
               <effect type="stun"/>
@@ -54,18 +53,25 @@ class Skills : public testing::Test {
       <fx><fx link="idle" asset="a.svg"/><fx link="Zap" asset="b.svg" scale="2" sound="ZAP,hum"/></fx>
       <indicators><indicator effectType="none"/><indicator position="Bottom"/></indicators></x>)");
   }
+
+  // Reads a skill with these attributes. It replaces all others.
+  static Record<SkillRef> readSkill(const std::string& attributes) {
+    const std::string skill = "<skill link='bolt' " + attributes + "/>";
+    load<SkillBook>("SkillBook.xml", ("<x><skills>" + skill + "</skills></x>").c_str());
+    return SkillBook::lookupSkillLink("bolt");
+  }
 };
 
 // The server refers to buffs by these ids. In the file, they are called A to E.
 TEST_F(Skills, NumberBuffsInOrderOfFile) {
-  std::string names;
-  for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
-    EXPECT_EQ(buff->id(), id);
-    names += buff->name();
-  }
+  EXPECT_EQ(SkillBook::lookupBuff(0)->name(), "A");
+  EXPECT_EQ(SkillBook::lookupBuff(1)->name(), "B");
+  EXPECT_EQ(SkillBook::lookupBuff(2)->name(), "C");
+  EXPECT_EQ(SkillBook::lookupBuff(3)->name(), "D");
+  EXPECT_EQ(SkillBook::lookupBuff(4)->name(), "E");
+  EXPECT_FALSE(SkillBook::lookupBuff(5));
 
-  EXPECT_EQ(names, "ABCDE");
-  EXPECT_FALSE(SkillBook::lookupBuff(-1));
+  EXPECT_EQ(SkillBook::lookupBuff(3)->id(), 3);
 }
 
 // The server refers to animations by these ids.
@@ -75,17 +81,27 @@ TEST_F(Skills, NumberAnimationsInOrderOfFile) {
   EXPECT_FALSE(SkillBook::lookupFX(2));
 }
 
-// Bolt hits dead enemies. Its data name fire as a target and also exclude it.
 TEST_F(Skills, ReadWhomTheyCanTarget) {
-  const Record<SkillRef> bolt = SkillBook::lookupSkillLink("BOLT");
+  const Record<SkillRef> skill =
+      readSkill("selectTarget='enemyTeam' selectAlive='FALSE' selectDead='TRUE'");
 
-  ASSERT_TRUE(bolt);
-  EXPECT_EQ(bolt->selectTarget(), BattleTarget::TYPE_ENEMY_TEAM);
-  EXPECT_TRUE(bolt->selectDead());
-  EXPECT_FALSE(bolt->selectAlive());
-  EXPECT_TRUE(bolt->hasTargetType(FIRE));
-  EXPECT_FALSE(bolt->hasTargetType(TIDE));
-  EXPECT_TRUE(bolt->hasExcludeType(FIRE));
+  EXPECT_EQ(skill->selectTarget(), BattleTarget::TYPE_ENEMY_TEAM);
+  EXPECT_FALSE(skill->selectAlive());
+  EXPECT_TRUE(skill->selectDead());
+}
+
+TEST_F(Skills, CanTargetOnlyOneElement) {
+  const Record<SkillRef> skill = readSkill("selectTargetTypes='fire'");
+
+  EXPECT_TRUE(skill->hasTargetType(FIRE));
+  EXPECT_FALSE(skill->hasTargetType(TIDE));
+}
+
+TEST_F(Skills, CanExcludeElement) {
+  const Record<SkillRef> skill = readSkill("selectExcludeTypes='Fire'");
+
+  EXPECT_TRUE(skill->hasExcludeType(FIRE));
+  EXPECT_FALSE(skill->hasExcludeType(TIDE));
 }
 
 TEST_F(Skills, TargetAllElementsByDefault) {
@@ -290,7 +306,11 @@ TEST_F(RestingPets, CannotFightInArena) {
   EXPECT_FALSE(mayFight({pet(READY), pet(RESTING)}, info.get()));
 }
 
-TEST_F(RestingPets, CanFightElsewhere) { EXPECT_TRUE(mayFight({pet(RESTING)}, nullptr)); }
+TEST_F(RestingPets, CanFightOutsideArena) {
+  const ArenaPlayerInfo* const noArena = nullptr;
+
+  EXPECT_TRUE(mayFight({pet(RESTING)}, noArena));
+}
 
 TEST_F(RestingPets, CanFightAfterReset) {
   const auto info = arena();

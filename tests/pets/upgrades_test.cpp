@@ -34,28 +34,28 @@ TEST_F(Upgrades, FusionCostsPriceOfNextRarity) {
 
 TEST_F(Upgrades, FusionReportsMissingShardsBeforeMissingGold) {
   const Fusion price = nextFusion(*pet(GLIMMOTH)).value();
-  const struct {
-    int shards, gold;
-    Lack lack;
-  } cases[] = {{price.shards, price.gold, Lack::nothing},
-               {price.shards, price.gold - 1, Lack::gold},
-               {price.shards - 1, price.gold - 1, Lack::items}};
 
-  for (const auto& [shards, gold, lack] : cases) {
-    setShards(GLIMMOTH, shards);
-    player().setGold(gold);
-    EXPECT_EQ(lackForFusion(player(), *pet(GLIMMOTH)), lack) << shards << " " << gold;
-  }
+  setShards(GLIMMOTH, price.shards - 1);
+  player().setGold(price.gold - 1);
+  EXPECT_EQ(lackForFusion(player(), *pet(GLIMMOTH)), Lack::items);
+
+  setShards(GLIMMOTH, price.shards);
+  EXPECT_EQ(lackForFusion(player(), *pet(GLIMMOTH)), Lack::gold);
+
+  player().setGold(price.gold);
+  EXPECT_EQ(lackForFusion(player(), *pet(GLIMMOTH)), Lack::nothing);
 }
 
-TEST_F(Upgrades, BadgeForFusionIgnoresGold) {
+// The game also points out a fusion for which the player still needs gold.
+TEST_F(Upgrades, FusionIsPointedOutOnceThereAreEnoughShards) {
+  const int price = nextFusion(*pet(GLIMMOTH))->shards;
   player().setGold(0);
 
-  setShards(GLIMMOTH, nextFusion(*pet(GLIMMOTH))->shards);
-  EXPECT_TRUE(mayFuse(player(), *pet(GLIMMOTH)));
-
-  setShards(GLIMMOTH, nextFusion(*pet(GLIMMOTH))->shards - 1);
+  setShards(GLIMMOTH, price - 1);
   EXPECT_FALSE(mayFuse(player(), *pet(GLIMMOTH)));
+
+  setShards(GLIMMOTH, price);
+  EXPECT_TRUE(mayFuse(player(), *pet(GLIMMOTH)));
 }
 
 TEST_F(Upgrades, FullyGrownPetCannotBeImproved) {
@@ -88,17 +88,15 @@ TEST_F(Upgrades, RosterListsOwnedPetsByPower) {
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
 }
 
-// Gloomgill isn't summoned yet. Summoning it costs fewer shards than its first fusion.
-TEST_F(Upgrades, SummonablePetCountsAsImprovementOnceItCouldAlsoBeFused) {
-  const PetRef& gloomgill = *PetBook::lookup(GLOOMGILL);
-  const int costOfFusion = nextFusion(PetData(PetBook::lookup(GLOOMGILL)))->shards;
+// Gloomgill isn't summoned yet, and no other pet has shards.
+TEST_F(Upgrades, NewPetIsPointedOutWithEnoughShardsForItsFirstFusion) {
+  const int price = nextFusion(PetData(PetBook::lookup(GLOOMGILL)))->shards;
   for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
 
-  setShards(GLOOMGILL, costOfFusion - 1);
-  EXPECT_TRUE(canSummon(player(), gloomgill));
+  setShards(GLOOMGILL, price - 1);
   EXPECT_FALSE(PetRoster::canImproveAny(player()));
 
-  setShards(GLOOMGILL, costOfFusion);
+  setShards(GLOOMGILL, price);
   EXPECT_TRUE(PetRoster::canImproveAny(player()));
 }
 

@@ -38,8 +38,11 @@ class Widgets : public SharedGame {
   static std::string starsOf(int type, int id, const RarityStarsOptions& options) {
     return marks(*make<RarityStars>(*ItemBook::lookup(id, type), options));
   }
-  static std::string starsOn(const PetPortrait& portrait) {
-    return marks(*portrait.petPortraitBase().stars());
+  static int filledStarsOn(const PetPortrait& portrait) {
+    return int(std::ranges::count(marks(*portrait.petPortraitBase().stars()), '*'));
+  }
+  static double middleOf(const RarityStar& left, const RarityStar& right) {
+    return (left.bounds(nullptr).x + right.bounds(nullptr).right()) / 2;
   }
   static std::string valueOn(const Ref<ItemData>& item) {
     const auto tile = make<ItemTile>(item);
@@ -65,15 +68,15 @@ TEST_F(Widgets, MaterialsHaveNoStars) {
   EXPECT_EQ(starsOf(ItemRef::ITEM_TYPE_MATERIAL, 1, {.starsPerRow = 5}), "");
 }
 
-// Fernfox has six stars, four of them in the first row. The other two are below its middle.
-TEST_F(Widgets, StarsAndTheirRowsAreCentred) {
+// Fernfox has six stars.
+TEST_F(Widgets, RowsOfStarsAreCentred) {
   const auto stars =
       make<RarityStars>(*PetBook::lookup(FERNFOX), RarityStarsOptions{.starsPerRow = 4});
+  const std::vector<RarityStar*>& star = stars->stars();
 
-  EXPECT_NEAR(stars->bounds().center().x, 0, 1);
+  EXPECT_NEAR(middleOf(*star[0], *star[3]), 0, 1);  // first row
+  EXPECT_NEAR(middleOf(*star[4], *star[5]), 0, 1);  // second row
   EXPECT_NEAR(stars->bounds().center().y, 0, 1);
-  const Point firstInSecondRow = stars->stars()[4]->position();
-  EXPECT_EQ(firstInSecondRow, (Point{RarityStars::OFFSET_X, RarityStars::OFFSET_Y}));
 }
 
 TEST_F(Widgets, CountedStarsContinueInSecondRow) {
@@ -82,18 +85,26 @@ TEST_F(Widgets, CountedStarsContinueInSecondRow) {
   EXPECT_EQ(marks(*RarityStars::createStarsToCount(0, 0)), "");
 }
 
-// Filled stars appear as "*", empty ones as "o", and a new row as "/".
-TEST_F(Widgets, OnlyLargePortraitFollowsItsPetUnlessSwitchedOff) {
-  const Ref<PetData> glimmoth = pet(GLIMMOTH)->copy();
-  const auto large = make<PetPortrait>(glimmoth);
-  const auto switchedOff = make<PetPortrait>(glimmoth, PetPortraitOptions{.followUpdates = false});
-  const auto small = make<PetPortraitSmall>(glimmoth);
+// Each fusion of a pet fills one more star.
+TEST_F(Widgets, OnlyLargePortraitFollowsItsPet) {
+  const Ref<PetData> petWithOneStar = pet(GLIMMOTH)->copy();
+  const auto large = make<PetPortrait>(petWithOneStar);
+  const auto small = make<PetPortraitSmall>(petWithOneStar);
 
-  glimmoth->setFusion(2);
+  petWithOneStar->setFusion(1);
 
-  EXPECT_EQ(starsOn(*large), "***o/oo");
-  EXPECT_EQ(starsOn(*switchedOff), "*ooo/oo");
-  EXPECT_EQ(starsOn(*small), "*ooo/oo");
+  EXPECT_EQ(filledStarsOn(*large), 1 + 1);
+  EXPECT_EQ(filledStarsOn(*small), 1);
+}
+
+TEST_F(Widgets, LargePortraitCanIgnoreUpdates) {
+  const Ref<PetData> petWithOneStar = pet(GLIMMOTH)->copy();
+  const auto portrait =
+      make<PetPortrait>(petWithOneStar, PetPortraitOptions{.followUpdates = false});
+
+  petWithOneStar->setFusion(1);
+
+  EXPECT_EQ(filledStarsOn(*portrait), 1);
 }
 
 TEST_F(Widgets, PetWithoutOwnerHasNoStars) {
@@ -105,31 +116,34 @@ TEST_F(Widgets, PetWithoutOwnerHasNoStars) {
 TEST_F(Widgets, CooldownTimerDoesNotUnlockPortraitWithoutCooldown) {
   const auto portrait = make<PetPortrait>(pet(GLIMMOTH));
   const auto timer = make<Dispatcher>();
-  portrait->addCooldownTimer(*timer, "tick");
+  portrait->addCooldownTimer(*timer, "second");
 
   portrait->lock();
-  timer->dispatch("tick");
+  timer->dispatch("second");
 
   EXPECT_TRUE(portrait->locked());
 }
 
-TEST_F(Widgets, TileShowsQuantityLevelOrQuality) {
-  const Ref<EquipmentData> piece = player().getEquipment(WORN_PIECE);
-  const auto petOfNobody = make<PetData>(PetBook::lookup(GLIMMOTH));
-
+TEST_F(Widgets, TileShowsQuantityOfItem) {
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_CURRENCY, 1, 12345)), "12,345");
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH, 3)), "3");
   EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_MATERIAL, 1, 1)), "");  // a single item
+}
+
+TEST_F(Widgets, TileShowsLevelOnlyOfOwnPet) {
+  const auto petOfNobody = make<PetData>(PetBook::lookup(GLIMMOTH));
+
   EXPECT_EQ(valueOn(pet(GLIMMOTH)), "LVL " + std::to_string(pet(GLIMMOTH)->level()));
   EXPECT_EQ(valueOn(petOfNobody), "");
-  EXPECT_EQ(valueOn(piece), "75%");
-  EXPECT_EQ(valueOn(nullptr), "");
 }
+
+TEST_F(Widgets, EmptyTileShowsNoValue) { EXPECT_EQ(valueOn(nullptr), ""); }
 
 TEST_F(Widgets, TileShowsWhenEquipmentReachesBestQuality) {
   const Ref<EquipmentData> piece = player().getEquipment(WORN_PIECE)->copy();
   const auto tile = make<ItemTileSmall>(piece);
   tile->loadAssets();
+  EXPECT_EQ(tile->child<TextField>("valueTxt").text(), "75%");
   EXPECT_FALSE(tile->child("leftCornerFrame").visible());
 
   piece->setQuality(piece->equipmentRef()->maxQuality());
@@ -173,21 +187,28 @@ TEST_F(Widgets, ItemListGrowsWithItsItemsUpToLimit) {
   EXPECT_EQ(heightFor(5), RevampedItemListPanel::PANEL_MAX_HEIGHT);
 }
 
-TEST_F(Veteran, RestingPetCanBeClickedAndIsUnlockedAfterCooldown) {
+TEST_F(Veteran, RestingPetCanBeClicked) {
   PetPortrait& portrait = show(make<PetPortrait>(pet(GLIMMOTH)));
   int clicks = 0;
   portrait.on(event::click, &portrait, [&] { ++clicks; });
-  const auto timer = make<Dispatcher>();
-  portrait.addCooldownTimer(*timer, "tick");
 
-  portrait.setCooldown(2);
+  portrait.setCooldown(60);
   game.click("Glimmoth");
-  EXPECT_EQ(clicks, 1);
 
-  timer->dispatch("tick");
-  EXPECT_TRUE(portrait.locked());
-  timer->dispatch("tick");
-  EXPECT_FALSE(portrait.locked());
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Widgets, PortraitIsLockedUntilCooldownEnds) {
+  const auto portrait = make<PetPortrait>(pet(GLIMMOTH));
+  const auto timer = make<Dispatcher>();
+  portrait->addCooldownTimer(*timer, "second");
+  portrait->setCooldown(2);
+
+  timer->dispatch("second");
+  EXPECT_TRUE(portrait->locked());
+
+  timer->dispatch("second");
+  EXPECT_FALSE(portrait->locked());
 }
 
 TEST_F(Veteran, PortraitReportsDragsButNotClicks) {
