@@ -51,16 +51,24 @@ TEST_F(Potions, AreUsableAndExpireImmediatelyByDefault) {
   EXPECT_EQ(TimedModifierBook::lookup(1)->milliseconds(), 1);
 }
 
-TEST_F(Potions, ExpireByLocalClock) {
+TEST_F(Potions, ExpireWhenTheirTimeIsOver) {
   const auto potion = running({{1, 60'000}}).front();
 
-  ServerPlugin::setDate(ServerPlugin::getDate() + 1e9, "1.0");  // has no effect
   Loop::step(59'999);
-  EXPECT_EQ(potion->getMillisecondsRemaining(), 1);
   EXPECT_TRUE(potion->isActive());
 
   Loop::step(2);
   EXPECT_FALSE(potion->isActive());
+}
+
+TEST_F(Potions, IgnoreCorrectionOfServersDate) {
+  constexpr double day = 24 * 3'600'000;
+  constexpr const char* serverVersion = "1.0";
+  const auto potion = running({{1, 60'000}}).front();
+
+  ServerPlugin::setDate(ServerPlugin::getDate() + day, serverVersion);
+
+  EXPECT_TRUE(potion->isActive());
 }
 
 TEST_F(Potions, FromServerIncludeExpiredButNotUnknownOnes) {

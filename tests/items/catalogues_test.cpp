@@ -248,18 +248,22 @@ TEST_F(Services, HaveNamesForPlayers) {
   EXPECT_EQ(ServiceRef::getServiceName(9), "");
 }
 
+// Each name change costs more than the one before, until the most expensive price is reached.
 TEST_F(Services, NameChangesGetMoreExpensive) {
   load<ServiceBook>("ServiceBook.xml", R"(<x><services>
-    <service id="0" name="a" type="name_change" costCredits="100"/>
-    <service id="2" name="b" type="name_change" costCredits="300"/>
-    <service id="5" name="c" type="name_change" costCredits="200"/></services></x>)");
-  const auto priceAfter = [](int earlierNames) {
-    return ServiceBook::getNameChange(earlierNames)->costCredits();
-  };
+    <service id="1" name="a" type="name_change" costCredits="300"/>
+    <service id="2" name="b" type="name_change" costCredits="200"/></services></x>)");
 
-  EXPECT_EQ(priceAfter(0), 200);  // the service with the id 0 isn't for sale
-  EXPECT_EQ(priceAfter(1), 300);
-  EXPECT_EQ(priceAfter(3), 300);
+  EXPECT_EQ(ServiceBook::getNameChange(0)->costCredits(), 200);
+  EXPECT_EQ(ServiceBook::getNameChange(1)->costCredits(), 300);
+  EXPECT_EQ(ServiceBook::getNameChange(2)->costCredits(), 300);
+}
+
+TEST_F(Services, NameChangeWithIdZeroIsNotForSale) {
+  load<ServiceBook>("ServiceBook.xml", R"(<x><services>
+    <service id="0" name="a" type="name_change" costCredits="100"/></services></x>)");
+
+  EXPECT_FALSE(ServiceBook::getNameChange(0));
 }
 
 // Snow is a skin for the training tiers 0 and 2, and Bare for none.
@@ -272,6 +276,13 @@ class Skins : public testing::Test {
         <training id="2" asset="b.svg" hitbox="10,20" flipped="True" scale="0.7"/></skin>
       </skins></x>)");
   }
+
+  // Reads a skin with these training tiers.
+  static SkinRef readSkin(const std::string& trainings) {
+    pugi::xml_document document;
+    document.load_string(("<skin id='1' petID='7' name='Coat'>" + trainings + "</skin>").c_str());
+    return SkinRef(document.document_element());
+  }
 };
 
 TEST_F(Skins, AreFoundByPet) {
@@ -280,13 +291,19 @@ TEST_F(Skins, AreFoundByPet) {
 }
 
 TEST_F(Skins, CoverOnlySomeTrainingTiers) {
-  const Record<SkinRef> snow = SkinBook::lookup(1), bare = SkinBook::lookup(3);
+  const SkinRef skin =
+      readSkin("<training id='0' asset='young.svg'/><training id='2' asset='grown.svg'/>");
 
-  EXPECT_EQ(snow->getFirstTrainingRef()->display().asset(), "a.svg");
-  EXPECT_FALSE(snow->getTrainingRef(1));
-  EXPECT_EQ(snow->getLastTrainingRef()->display().asset(), "b.svg");
-  EXPECT_FALSE(bare->getFirstTrainingRef());
-  EXPECT_FALSE(bare->getLastTrainingRef());
+  EXPECT_EQ(skin.getFirstTrainingRef()->display().asset(), "young.svg");
+  EXPECT_FALSE(skin.getTrainingRef(1));
+  EXPECT_EQ(skin.getLastTrainingRef()->display().asset(), "grown.svg");
+}
+
+TEST_F(Skins, MayCoverNoTrainingTier) {
+  const SkinRef skin = readSkin("");
+
+  EXPECT_FALSE(skin.getFirstTrainingRef());
+  EXPECT_FALSE(skin.getLastTrainingRef());
 }
 
 TEST_F(Skins, HaveHitboxAndScale) {

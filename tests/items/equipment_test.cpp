@@ -66,6 +66,10 @@ class Equipment : public testing::Test {
   static int attackOf(const EquipmentData& piece) {
     return piece.getStatTotal(PetStats::STAT_ATTACK);
   }
+  static int attackOfRubyIn(int slot) {
+    const PetBonusStats& bonus = GemBook::lookup(RUBY)->getStatsForEquipType(slot);
+    return bonus.getStatGain(PetStats::STAT_ATTACK);
+  }
 };
 
 TEST_F(Equipment, QualityIsShownInPercent) {
@@ -75,17 +79,21 @@ TEST_F(Equipment, QualityIsShownInPercent) {
   EXPECT_EQ(piece(FANG, 80)->qualityDisplay(), "80%");
 }
 
-// At its best quality, Blade adds 150 to attack, 60 to armor and 400 to health, and also raises the
-// attack by 5 %.
-TEST_F(Equipment, StatsDependOnQuality) {
-  const Ref<EquipmentData> blade = piece(BLADE, 67);
-  const double quality = 0.7444;  // 67 of 90, rounded to hundredths of a per cent
+// At its best quality of 90, Blade adds 150 to attack, 60 to armor and 400 to health, and also
+// raises the attack by 5 %.
+TEST_F(Equipment, HalfQualityHalvesStats) {
+  const Ref<EquipmentData> blade = piece(BLADE, 90 / 2);
 
-  EXPECT_EQ(attackOf(*blade), int(150 * quality));
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ARMOR), int(60 * quality));
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_HEALTH), int(400 * quality));
-  EXPECT_DOUBLE_EQ(blade->bonuses().getStatPerc(PetStats::STAT_ATTACK), 0.05 * quality);
-  EXPECT_EQ(attackOf(*piece(FANG, 99)), 0);  // 0.99 is rounded down
+  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ATTACK), 150 / 2);
+  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ARMOR), 60 / 2);
+  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_HEALTH), 400 / 2);
+  EXPECT_DOUBLE_EQ(blade->bonuses().getStatPerc(PetStats::STAT_ATTACK), 0.05 / 2);
+}
+
+// At its best quality of 100, Fang adds 1 to attack.
+TEST_F(Equipment, StatsAreRoundedDown) {
+  EXPECT_EQ(attackOf(*piece(FANG, 100)), 1);
+  EXPECT_EQ(attackOf(*piece(FANG, 99)), 0);
 }
 
 TEST_F(Equipment, WithoutMaximumQualityHasNoStats) {
@@ -172,21 +180,25 @@ TEST_F(Equipment, BelongsToLastSetThatContainsIt) {
   EXPECT_FALSE(EquipmentBook::lookup(WAND)->equipmentSetRef());
 }
 
-// Ruby adds 3 to the attack, but 20 in weapons and rings. Another entry is for "boots, helm" and
-// adds only health. It applies to boots, but not to helms, because names must not begin with a
-// space.
+// Ruby adds 3 to the attack, but 20 in weapons and rings.
 TEST_F(Equipment, GemBonusDependsOnSlot) {
-  const auto attackIn = [](int slot) {
-    const PetBonusStats& stats = GemBook::lookup(RUBY)->getStatsForEquipType(slot);
-    return stats.getStatGain(PetStats::STAT_ATTACK);
-  };
+  EXPECT_EQ(attackOfRubyIn(EquipmentRef::TYPE_WEAPON), 20);
+  EXPECT_EQ(attackOfRubyIn(EquipmentRef::TYPE_RING), 20);
+  EXPECT_EQ(attackOfRubyIn(EquipmentRef::TYPE_HELM), 3);
+}
+
+TEST_F(Equipment, GemBonusForSlotReplacesUsualBonus) {
+  const PetBonusStats& inBoots =
+      GemBook::lookup(RUBY)->getStatsForEquipType(EquipmentRef::TYPE_BOOTS);
+
+  EXPECT_EQ(inBoots.getStatGain(PetStats::STAT_HEALTH), 5);
+  EXPECT_EQ(inBoots.getStatGain(PetStats::STAT_ATTACK), 0);  // instead of 3
+}
+
+TEST_F(Equipment, GemOutsideEquipmentHasUsualBonus) {
   constexpr int noEquipment = -1;
 
-  EXPECT_EQ(attackIn(EquipmentRef::TYPE_WEAPON), 20);  // the first entry for weapons
-  EXPECT_EQ(attackIn(EquipmentRef::TYPE_RING), 20);
-  EXPECT_EQ(attackIn(EquipmentRef::TYPE_HELM), 3);
-  EXPECT_EQ(attackIn(EquipmentRef::TYPE_BOOTS), 0);
-  EXPECT_EQ(attackIn(noEquipment), 3);
+  EXPECT_EQ(attackOfRubyIn(noEquipment), 3);
 }
 
 // An entry for unknown slots counts for weapons.

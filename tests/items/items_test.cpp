@@ -215,17 +215,24 @@ TEST_F(Items, GrabBagListsExistingContentsWithRarityAndWeight) {
 TEST_F(Items, GrabBagCanChangeHowShopShowsItem) {
   load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
     <item id="2" type="currency" showInShop="no" topPrize="TRUE" offset="3,-4.5" scale="2"/>
+    </items></grabbag></x>)");
+
+  const ItemLoot& item = GrabBagBook::lookup(2)->items().front();
+
+  EXPECT_FALSE(item.showInShop);
+  EXPECT_TRUE(item.topPrize);
+  EXPECT_EQ(item.offsetPoint, (Point{3, -4.5}));
+  EXPECT_EQ(item.scale, 2);
+}
+
+TEST_F(Items, GrabBagShowsItemInUsualSizeByDefault) {
+  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
     <item id="1" type="currency"/></items></grabbag></x>)");
 
-  const ItemLoot& special = GrabBagBook::lookup(2)->items()[0];
-  const ItemLoot& usual = GrabBagBook::lookup(2)->items()[1];
+  const ItemLoot& item = GrabBagBook::lookup(2)->items().front();
 
-  EXPECT_FALSE(special.showInShop);
-  EXPECT_TRUE(special.topPrize);
-  EXPECT_EQ(special.offsetPoint, (Point{3, -4.5}));
-  EXPECT_EQ(special.scale, 2);
-  EXPECT_TRUE(usual.showInShop);
-  EXPECT_EQ(usual.scale, 1);
+  EXPECT_TRUE(item.showInShop);
+  EXPECT_EQ(item.scale, 1);
 }
 
 TEST_F(Items, GrabBagContainsOnlyBagsBeforeItInFile) {

@@ -14,8 +14,8 @@
 #include "model/item/ShardBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/utility/SaveState.h"
-#include "tests/PlayTest.h"
 #include "tests/SharedGame.h"
+#include "tests/SharedServer.h"
 #include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentSelectWindow.h"
@@ -42,7 +42,8 @@ constexpr int RUBY = 1, GRAND_RUBY = 3, SMALL_OPAL = 16;
 
 // The tiles of the spare charms after a search for "charm". Sacrificing one costs 100 gold for each
 // per cent of quality that it adds.
-constexpr const char *POOR_CHARM_TILE = "ItemTile#1", *GOOD_CHARM_TILE = "ItemTile#2";
+constexpr const char *POOR_CHARM_TILE = "ItemTile#1", *GOOD_CHARM_TILE = "ItemTile#2",
+                     *THIRD_CHARM_TILE = "ItemTile#3";
 constexpr int POOR_CHARM_COST = 2 * 100, GOOD_CHARM_COST = 17 * 100;
 
 Ref<EquipmentData> piece(int uid) { return player().getEquipment(uid); }
@@ -110,10 +111,17 @@ TEST_F(ItemDetails, SampleOfEquipmentCanOnlyBeClaimed) {
   game->gone("RevampedEquipmentWindow");
 }
 
-TEST_F(ItemDetails, UpgradeAddsQualityAndCostOfChosenPieces) {
-  openUpgrade(WORN_CHARM);  // has a quality of 96 %
-  search(*game, "charm");
+// Chooses spare charms that will be sacrificed to upgrade the worn one, which has a quality of 96
+// %.
+class CharmUpgrade : public SharedGame {
+ protected:
+  CharmUpgrade() {
+    openUpgrade(WORN_CHARM);
+    search(*game, "charm");
+  }
+};
 
+TEST_F(CharmUpgrade, AddsQualityAndCostOfChosenPieces) {
   game->click(POOR_CHARM_TILE);
   game->expect("qualityBonusTxt", "+2%");
   game->expect("qualityNextTxt", "98%");
@@ -123,27 +131,23 @@ TEST_F(ItemDetails, UpgradeAddsQualityAndCostOfChosenPieces) {
   game->expect("costTxt", std::to_string(POOR_CHARM_COST + GOOD_CHARM_COST));
 }
 
-TEST_F(ItemDetails, UpgradeAcceptsNoMorePiecesAtBestQuality) {
-  openUpgrade(WORN_CHARM);
-  search(*game, "charm");
+TEST_F(CharmUpgrade, AcceptsNoMorePiecesThanItNeeds) {
   game->click(GOOD_CHARM_TILE);
   game->expect("qualityNextTxt", "100%");
 
-  game->click("ItemTile#3");
+  game->click(THIRD_CHARM_TILE);
 
-  game->expect("\"any better\"");
+  game->expect("RevampedDialogWindow", "any better");
 }
 
-TEST_F(ItemDetails, ClickOnPieceChosenForUpgradeTakesItBack) {
-  openUpgrade(WORN_CHARM);
-  search(*game, "charm");
+TEST_F(CharmUpgrade, ClickOnChosenPieceTakesItBack) {
+  const std::string chosenPiece = "ItemTileSmall#1";
   game->click(POOR_CHARM_TILE);
-  game->click(GOOD_CHARM_TILE);
+  game->expect("qualityNextTxt", "98%");
 
-  const std::string firstChosen = "ItemTileSmall#1";
-  game->click(firstChosen);
+  game->click(chosenPiece);
 
-  game->expect("costTxt", std::to_string(GOOD_CHARM_COST));
+  game->expect("qualityNextTxt", "96%");
 }
 
 TEST_F(ItemDetails, SocketOffersOnlyFittingGems) {
@@ -191,7 +195,7 @@ TEST_F(ItemDetails, UnknownSortOrderMeansRarity) {
   EXPECT_EQ(sortedGems(unknown), sortedGems(rarity));
 }
 
-// Replies contain copies of the rewards. Only the player's own pets can be upgraded.
+// The list contains a copy of the pet, but only the player's own pet can be upgraded.
 TEST_F(ItemDetails, RewardListOpensPlayersOwnPet) {
   const Ref<PetData> own = player().getPet(BARE_PET);
   DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", ItemList{own->copy()}));
@@ -258,7 +262,7 @@ TEST_F(EquipmentChooser, BackKeyAndCloseButtonCancelReplacement) {
   EXPECT_THAT(choices, IsEmpty());
 }
 
-TEST_F(EquipmentChooser, RemovesPieceForItsPrice) {
+TEST_F(EquipmentChooser, RemovesPieceIfPlayerCanPay) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   player().setGold(REMOVAL_PRICE);
 
@@ -292,7 +296,7 @@ TEST_F(EquipmentChooser, NamesPriceIfPlayerRemovesPieceInsteadOfReplacingIt) {
   EXPECT_THAT(choices, ElementsAre("clear"));
 }
 
-class ItemWindows : public PlayTest {
+class ItemWindows : public SharedServer {
  protected:
   ItemWindows() { game.login("veteran"); }
   void TearDown() override { game.check(); }
@@ -300,6 +304,15 @@ class ItemWindows : public PlayTest {
   void logInAgain() {
     game.restart();
     game.login("veteran");
+  }
+
+  // Chooses a charm to sacrifice for the worn one. The game asks whether to do it.
+  void prepareUpgrade() {
+    openUpgrade(WORN_CHARM);
+    search(game, "charm");
+    game.click(GOOD_CHARM_TILE);
+    game.click("upgradeBtn");
+    game.expect("yesBtn");
   }
 
   // Puts a small opal into the empty socket of the charm.
@@ -315,26 +328,30 @@ class ItemWindows : public PlayTest {
   }
 };
 
-TEST_F(ItemWindows, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
+TEST_F(ItemWindows, UpgradeCostsGoldAndChosenPiece) {
   const int gold = player().gold();
+  prepareUpgrade();
+
+  game.click("yesBtn");
+  game.wait(500);
+
+  EXPECT_EQ(player().gold(), gold - GOOD_CHARM_COST);
+  EXPECT_FALSE(piece(GOOD_CHARM));
+  EXPECT_TRUE(piece(POOR_CHARM));
+  game.audit();
+}
+
+TEST_F(ItemWindows, UpgradeStrengthensWearerEvenIfWindowClosesBeforeAnswer) {
   const double power = player().getPet(WEARER)->powerlevel();
-  openUpgrade(WORN_CHARM);
-  search(game, "charm");
-  game.click(GOOD_CHARM_TILE);
-  game.click("upgradeBtn");
-  game.expect("yesBtn");
+  prepareUpgrade();
 
   // Unlike game.click(), this doesn't wait for the answer.
   Util::click(&game.find("yesBtn"));
   DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();
   game.wait(500);
 
-  EXPECT_EQ(piece(WORN_CHARM)->quality(), 100);
-  EXPECT_FALSE(piece(GOOD_CHARM));
-  EXPECT_TRUE(piece(POOR_CHARM));
-  EXPECT_EQ(player().gold(), gold - GOOD_CHARM_COST);
+  EXPECT_EQ(piece(WORN_CHARM)->qualityDisplay(), "100%");
   EXPECT_GT(player().getPet(WEARER)->powerlevel(), power);
-  game.audit();
 }
 
 TEST_F(ItemWindows, AddingGemCostsGemAndFee) {
@@ -379,16 +396,16 @@ TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
   EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
 }
 
-// Replies contain copies of the rewards. Only the player's own pieces can be upgraded.
+// The list contains a copy of the piece, but only the player's own piece can be upgraded.
 TEST_F(ItemWindows, RewardListOpensPlayersOwnEquipment) {
   const Ref<EquipmentData> own = piece(SPARE_SWORD);
   DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", ItemList{own->copy()}));
   game.click("ItemListTile");
-  game.expect("socket0/plus");
+  game.expect("socket0/plus");  // the first socket is empty
 
   own->setGems({GemBook::lookup(GRAND_RUBY)});
 
-  game.gone("socket0/plus");  // so the window shows this piece, not the copy
+  game.gone("socket0/plus");  // the window wouldn't notice it if it showed the copy
 }
 
 TEST_F(ItemWindows, GrinderTurnsShardsIntoPromisedDust) {
@@ -421,31 +438,40 @@ TEST_F(ItemWindows, DoubleClickOnGrinderSendsOneRequest) {
   EXPECT_EQ(answers, 1);
 }
 
-class ExtremeAmounts : public SharedGame {};
+// Receives replies that say how much is left after a purchase. The lowest possible number must not
+// turn into a huge positive one.
+class LowestAmount : public SharedGame {
+ protected:
+  using Json = localserver::Json;
+  static constexpr int LOWEST = std::numeric_limits<int>::min();
 
-// The reply contains the amount that is left. The player's record adds the difference to its own
-// amount. If that overflowed, the new amount would be positive.
-TEST_F(ExtremeAmounts, OfDustDoNotOverflow) {
-  using namespace EsConstants;
+  static void receiveDustLeft(int amount) {
+    using namespace EsConstants;
+    const Json reply = {{CHARACTER_FUSION_DUST, amount}, {FUSION_DUST_PETS_GRINDED, {WEARER}}};
+    applyShardGrind(player(), localserver::toServerObject(reply));
+  }
+  static void receiveMaterialLeft(const ItemRef& material, int amount) {
+    using namespace EsConstants;
+    const Json left = {
+        {ITEM_ID, material.id()}, {ITEM_TYPE, material.itemType()}, {ITEM_QTY, amount}};
+    const Json reply = {{PET_UID, 0}, {CHARACTER_GOLD, 5}, {CHARACTER_INVENTORY_ITEMS, {left}}};
+    PetUpgrades::applyTraining(player(), localserver::toServerObject(reply));
+  }
+};
+
+TEST_F(LowestAmount, OfDustDoesNotMakePlayerRich) {
   ASSERT_GT(heldDust(), 0);
 
-  applyShardGrind(player(), localserver::toServerObject({{CHARACTER_FUSION_DUST, INT_MIN},
-                                                         {FUSION_DUST_PETS_GRINDED, {WEARER}}}));
+  receiveDustLeft(LOWEST);
 
   EXPECT_LE(heldDust(), 0);
 }
 
-// The reply to a training contains the materials that are left. Its other values don't matter here.
-TEST_F(ExtremeAmounts, OfMaterialsDoNotOverflow) {
-  using namespace EsConstants;
+TEST_F(LowestAmount, OfMaterialDoesNotMakePlayerRich) {
   const Record<ItemRef> material = MaterialBook::lookup(3);
   ASSERT_GT(held(material), 0);
-  const localserver::Json left = {
-      {ITEM_ID, material->id()}, {ITEM_TYPE, material->itemType()}, {ITEM_QTY, INT_MIN}};
 
-  PetUpgrades::applyTraining(
-      player(), localserver::toServerObject(
-                    {{PET_UID, 0}, {CHARACTER_GOLD, 5}, {CHARACTER_INVENTORY_ITEMS, {left}}}));
+  receiveMaterialLeft(*material, LOWEST);
 
   EXPECT_LE(held(material), 0);
 }
@@ -516,16 +542,16 @@ TEST_F(ItemWindows, InventoryRemembersFilter) {
 
 TEST_F(ItemWindows, InventoryKeepsScrollPositionWhenItemsChange) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
-  const std::string firstTileAtTop = game.tree("ItemTileSmall#1");
-  play({"wheel ItemTileSmall#8 -6"});
+  const std::string beforeScrolling = game.tree("ItemTileSmall#1");  // includes its position
+  game.wheel(game.aim("ItemTileSmall#8"), -6);
   game.wait(1000);
-  const std::string firstTile = game.tree("ItemTileSmall#1");
-  ASSERT_NE(firstTile, firstTileAtTop);
+  const std::string scrolled = game.tree("ItemTileSmall#1");
+  ASSERT_NE(scrolled, beforeScrolling);
 
   player().dispatch(CharacterEvent::INVENTORY_CHANGE);
   game.wait(1000);
 
-  EXPECT_EQ(game.tree("ItemTileSmall#1"), firstTile);
+  EXPECT_EQ(game.tree("ItemTileSmall#1"), scrolled);
 }
 
 // Plays with the longest names and the largest numbers that the windows must have room for.
@@ -562,6 +588,13 @@ class LongTexts : public SharedGame {
     std::ostringstream text;
     book.save(text);
     game->server().data.spoil(file, text.str());
+  }
+
+  static void openChoiceOfWeapon() {
+    constexpr std::nullopt_t allSubtypes = std::nullopt;
+    const auto weapons = make<EquipmentSelectWindow>(EquipmentRef::TYPE_WEAPON, allSubtypes,
+                                                     player().getPet(WEARER));
+    DialogManager::showDialog(make<RevampedEquipmentSelectWindow>(weapons));
   }
 
   // Fails if a text on the screen is cut off.
@@ -615,12 +648,9 @@ TEST_F(LongTexts, FitIntoUpgradeWithChosenPiece) {
 }
 
 TEST_F(LongTexts, FitIntoChoiceOfWeapon) {
-  const auto weapons =
-      make<EquipmentSelectWindow>(EquipmentRef::TYPE_WEAPON, std::nullopt, player().getPet(WEARER));
-  DialogManager::showDialog(make<RevampedEquipmentSelectWindow>(weapons));
+  openChoiceOfWeapon();
 
-  constexpr const char* otherWeapon = "ItemTile#3";
-  game->click(otherWeapon);
+  game->click("ItemTile#3");  // compares this weapon with the worn one
 
   expectTextsToFit();
 }

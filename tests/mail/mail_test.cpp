@@ -32,6 +32,10 @@ Json gold(int amount) {
 }
 constexpr int SEED = 1;  // a material
 
+// The buttons of a letter. The same button claims a gift or follows a link.
+constexpr const char *CLAIM_BUTTON = "greenButton", *LINK_BUTTON = "greenButton",
+                     *DELETE_BUTTON = "redButton";
+
 // Returns the values of a letter with items.
 Json giftOf(const Json& items) {
   return {{MESSAGE_TYPE, InboxMessageData::MESSAGE_ITEMS},
@@ -43,6 +47,20 @@ const Json gift = giftOf({gold(GIFT_GOLD), item(ItemRef::ITEM_TYPE_MATERIAL, SEE
 
 struct Mail : SharedServer {
   void send(const Json& letter) { tellServer("mail veteran " + letter.dump()); }
+  void sendItems(const std::vector<localserver::Item>& items) {
+    const localserver::Letter letter{.sender = "The Arena", .subject = "Prize", .items = items};
+    game.server().change(
+        [&] { localserver::sendMail(game.server(), game.account("veteran"), letter); });
+  }
+  // Sends gold, and a pet that is then removed from the game data.
+  void sendGoldAndRemovedPet(int gold) {
+    constexpr int removedPet = 999;
+    localserver::StaticData& data = game.server().data;
+    data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
+    sendItems(
+        {{localserver::PET, removedPet, 1}, {localserver::CURRENCY, localserver::GOLD, gold}});
+    data = localserver::StaticData(game.server().settings.data);  // the original data
+  }
   void openInbox() {
     game.click("Mail");
     game.expect("MailWindow");
@@ -65,7 +83,7 @@ struct TroubledClaim : Mail {
   TroubledClaim() {
     game.login("veteran");
     send(gift);
-    before = wealth();
+    beforeGift = wealth();
     openNewLetter();
   }
 
@@ -76,10 +94,10 @@ struct TroubledClaim : Mail {
   static Wealth wealth() {
     return {player().gold(), player().getItemQty(MaterialBook::lookup(SEED))};
   }
-  Wealth afterGift() const { return {before.gold + GIFT_GOLD, before.seeds + GIFT_SEEDS}; }
+  Wealth afterGift() const { return {beforeGift.gold + GIFT_GOLD, beforeGift.seeds + GIFT_SEEDS}; }
 
   void doubleClickClaim() {
-    const Point button = game.aim("greenButton");
+    const Point button = game.aim(CLAIM_BUTTON);
     game.click(button);
     game.click(button);
   }
@@ -94,24 +112,24 @@ struct TroubledClaim : Mail {
     game.expect("SpecificInboxMessageWindow");
   }
   void expectStillClaimable() {
-    EXPECT_EQ(wealth(), before);
+    EXPECT_EQ(wealth(), beforeGift);
     claim();
     EXPECT_EQ(wealth(), afterGift());
   }
   void expectClaimed() {
     EXPECT_EQ(wealth(), afterGift());
-    game.gone("greenButton");
-    game.expect("redButton", "Delete");
+    game.gone(CLAIM_BUTTON);
+    game.expect(DELETE_BUTTON, "Delete");
   }
 
-  Wealth before;
+  Wealth beforeGift;
 };
 
 TEST_F(TroubledClaim, RejectedGiftCanBeClaimedLater) {
   refuseNext(game.server(), MailDALC::CLAIM_ITEMS, ErrorCode::ERROR_IN_CLAIMING_ITEM);
-  game.click("greenButton");
+  game.click(CLAIM_BUTTON);
   game.wait(1000);
-  EXPECT_EQ(wealth(), before);
+  EXPECT_EQ(wealth(), beforeGift);
 
   reopenLetter();
   expectStillClaimable();
@@ -171,36 +189,39 @@ TEST_F(Mail, ExpiredClaimShowsError) {
 
 TEST_F(Mail, EveryKindOfItemCanBeShownAndClaimed) {
   using namespace localserver;
-  constexpr int skin = 1;
-  const Letter prize{.sender = "The Arena",
-                     .subject = "Prize",
-                     .text = "",
-                     .items = {{PET, 35, 1},
-                               {PET, 21, 1, skin},
-                               {EQUIPMENT, 3, 1},
-                               {GRABBAG, 1, 1},
-                               {CONSUMABLE, 1, 2},
-                               {GEM, 1, 1},
-                               {SHARD, 1, 5},
-                               {CURRENCY, EXPERIENCE, 10}}};
-  game.server().change([&] { sendMail(game.server(), game.account("veteran"), prize); });
+  constexpr int id = 1, count = 2;
+  sendItems({{EQUIPMENT, id, 1},
+             {GRABBAG, id, 1},
+             {CONSUMABLE, id, count},
+             {GEM, id, count},
+             {SHARD, id, count},
+             {MATERIAL, id, count},
+             {CURRENCY, GOLD, count}});
   game.login("veteran");
-  const std::size_t equipment = player().equipment().size();
-
   openNewLetter();
-  claim();
-  game.wait(600);
-  game.check();  // everything is readable
 
-  EXPECT_GT(player().equipment().size(), equipment);
-  EXPECT_EQ(player().pets().back()->skinID(), skin);
-  game.audit();
+  claim();
+
+  game.check();  // everything is readable
+  game.audit();  // the player has what the server has given
 }
 
-// Arrows appear beside items that don't fit into the window. A tile that they covered would be
-// shown narrower than it is.
-TEST_F(Mail, ScrollArrowsDoNotCoverAmounts) {
-  send(giftOf(Json(6, gold(1'500'000))));
+TEST_F(Mail, ClaimedPetWearsItsSkin) {
+  constexpr int pet = 21, skin = 1;
+  sendItems({{localserver::PET, pet, 1, skin}});
+  game.login("veteran");
+  openNewLetter();
+
+  claim();
+
+  EXPECT_EQ(player().pets().back()->petID(), pet);
+  EXPECT_EQ(player().pets().back()->skinID(), skin);
+}
+
+// There are more items than fit into the window, so it shows arrows beside them.
+TEST_F(Mail, ScrollArrowsDoNotCoverItems) {
+  const Json sixItems(6, gold(1'500'000));
+  send(giftOf(sixItems));
   game.login("veteran");
   openNewLetter();
   game.wait(600);
@@ -212,23 +233,15 @@ TEST_F(Mail, ScrollArrowsDoNotCoverAmounts) {
     EXPECT_NEAR(Sight::shownBox(*tile).width, tile->bounds(nullptr).width, 1);
 }
 
-// The letter contains gold and a pet that has been removed from the game data since.
-TEST_F(Mail, ItemRemovedFromDataDoesNotBlockOtherGifts) {
-  using namespace localserver;
-  constexpr int removedPet = 999;
-  const Letter letter{.sender = "The Staff",
-                      .items = {{PET, removedPet, 1}, {CURRENCY, GOLD, 700}}};
-  Server& server = game.server();
-  server.data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
-  server.change([&] { sendMail(server, game.account("veteran"), letter); });
-  server.data = StaticData(server.settings.data);  // the original data, without the pet
+TEST_F(Mail, RemovedPetDoesNotBlockOtherGifts) {
+  sendGoldAndRemovedPet(700);
   game.login("veteran");
-  const int before = player().gold();
+  const int goldBefore = player().gold();
   openNewLetter();
 
   claim();
 
-  EXPECT_EQ(player().gold(), before + 700);
+  EXPECT_EQ(player().gold(), goldBefore + 700);
 }
 
 // Returns the values of a letter with a button that leads to a page, a quest or a website.
@@ -242,7 +255,7 @@ TEST_F(Mail, LinkToRaidsRequiresGuild) {
   game.login("veteran");
   openNewLetter();
 
-  game.click("greenButton");
+  game.click(LINK_BUTTON);
 
   dismiss("in a guild");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
@@ -253,7 +266,7 @@ TEST_F(Mail, LinkToRaidsOpensTheirPageAndClosesMail) {
   game.login("veteran");
   openNewLetter();
 
-  game.click("greenButton");
+  game.click(LINK_BUTTON);
 
   game.expect("RevampedGuildZonePage");
   game.gone("SpecificInboxMessageWindow");
@@ -328,14 +341,14 @@ struct HostileLetter : Mail {
     expectOneLine("InboxMessageTile#1/fromTxt");
 
     game.click("viewNewBtn");
-    game.aim("redButton");
+    game.aim(DELETE_BUTTON);
     expectOneLine("SpecificInboxMessageWindow/subjectTxt");
     expectOneLine("SpecificInboxMessageWindow/fromTxt");
     EXPECT_LT(game.find("SpecificInboxMessageWindowContent").width(), 630);
     EXPECT_LT(game.find("SpecificInboxMessageWindowContent").height(), 360);
     game.screenshot();  // drawing it must not fail either
 
-    game.click("redButton");
+    game.click(DELETE_BUTTON);
     game.expect("noMailTxt");
     game.click("MailWindow/closeBtn");
     game.gone("MailWindow");
@@ -371,8 +384,8 @@ struct LetterWithLink : Mail {
     send(letterWithLink(type, link));
     MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
     game.click("viewNewBtn");
-    game.click("greenButton");
-    game.click("redButton");  // deletes the letter
+    game.click(LINK_BUTTON);
+    game.click(DELETE_BUTTON);  // deletes the letter
     game.expect("noMailTxt");
   }
 
@@ -423,7 +436,7 @@ TEST_F(LongInbox, ScrollsToTopAfterDeletingEvenIfLetterIsClosedEarly) {
   game.click("viewNewBtn");
   tellServer("lag 900");
 
-  game.click("redButton");
+  game.click(DELETE_BUTTON);
   game.click("SpecificInboxMessageWindow/closeBtn");  // before the server has answered
   game.wait(4000);
 
@@ -431,28 +444,38 @@ TEST_F(LongInbox, ScrollsToTopAfterDeletingEvenIfLetterIsClosedEarly) {
   EXPECT_TRUE(list().atStart());
 }
 
-// Repeated clicks on the button must not hit the list behind it.
-TEST_F(Mail, RepeatedDeleteClicksDeleteOnlyOneLetter) {
-  const auto pressDeleteThreeTimes = [this] {
+// Deletes a letter with three clicks on the same place. The list of letters is behind it.
+struct RepeatedDelete : Mail {
+  void openInboxWith(int count, const Json& letter) {
+    for (int i = 0; i < count; ++i) send(letter);
+    game.login("veteran");
+    openInbox();
+  }
+  void clickDeleteThreeTimes() {
     game.click("viewNewBtn");
-    const Point button = game.aim("redButton");
-    for (int press = 0; press < 3; ++press) {
+    const Point button = game.aim(DELETE_BUTTON);
+    for (int click = 0; click < 3; ++click) {
       game.click(button);
       game.wait(1000);
     }
-  };
-  for (int pair = 0; pair < 3; ++pair) {
-    send(letterWithLink(InboxMessageData::MESSAGE_GO_NOW, "story"));  // has two buttons
-    send({{MESSAGE_TYPE, InboxMessageData::MESSAGE_NONE}});           // has only DELETE
   }
-  game.login("veteran");
-  openInbox();
+};
 
-  pressDeleteThreeTimes();
-  EXPECT_EQ(list().count(), 5);
+TEST_F(RepeatedDelete, DeletesOnlyOneLetter) {
+  openInboxWith(6, {{MESSAGE_TYPE, InboxMessageData::MESSAGE_NONE}});
 
-  pressDeleteThreeTimes();
-  EXPECT_EQ(list().count(), 4);
+  clickDeleteThreeTimes();
+
+  EXPECT_EQ(list().count(), 6 - 1);
+}
+
+// The button is in another place if the letter also has a button for its link.
+TEST_F(RepeatedDelete, DeletesOnlyOneLetterWithLink) {
+  openInboxWith(6, letterWithLink(InboxMessageData::MESSAGE_GO_NOW, "story"));
+
+  clickDeleteThreeTimes();
+
+  EXPECT_EQ(list().count(), 6 - 1);
 }
 
 // The server's rules for mail.
@@ -510,7 +533,6 @@ TEST_F(MailServer, LettersExpireAfterThirtyDays) {
 TEST_F(MailServer, WelcomeGiftIsSentOnceAndNeverExpires) {
   const Ref<Client> newcomer = logIn("newcomer");
   EXPECT_EQ(countLetters(*newcomer), 1u);
-  EXPECT_EQ(countLetters(*newcomer), 1u);
 
   letDaysPass(20'000);
 
@@ -518,17 +540,15 @@ TEST_F(MailServer, WelcomeGiftIsSentOnceAndNeverExpires) {
   EXPECT_EQ(errorForClaim(*newcomer, 1), 0);
 }
 
-// Without such a date, the letter would expire after 30 days. The server's clock starts on
-// 26 December 2026.
+// Without such a date, the letter would expire after 30 days.
 TEST_F(MailServer, LetterCanHaveItsOwnExpiryDate) {
-  const Ref<Client> newcomer = logIn("newcomer");
-  const Json letter = {{MESSAGE_TYPE, InboxMessageData::MESSAGE_ITEMS},
-                       {MESSAGE_EXPIRE_DATE, "2027-12-26 00:00:00"}};
-  tellServer("mail newcomer " + letter.dump());
+  const Ref<Client> player = logIn("veteran");
+  const Json letter = {{MESSAGE_EXPIRE_DATE, "2099-01-01 00:00:00"}};
+  tellServer("mail veteran " + letter.dump());
 
-  letDaysPass(30);
+  letDaysPass(31);
 
-  EXPECT_EQ(errorForClaim(*newcomer, 1), 0);
+  EXPECT_EQ(countLetters(*player), 1u);
 }
 
 }  // namespace

@@ -60,23 +60,33 @@ TEST_F(MailRecords, AnswerWithoutListIsEmptyInbox) {
   EXPECT_THAT(InboxMessageData::listFromEsObject({}), IsEmpty());
 }
 
-TEST_F(MailRecords, MeaningOfLinkDependsOnType) {
-  const auto withLink = [](int type) {
+// The link of a message leads to a page of the game or to a website.
+class MailLinks : public MailRecords {
+ protected:
+  static InboxMessageData readMail(int type) {
     return InboxMessageData(mail(1, type).setString(MESSAGE_GONOW_URL, "shop"));
-  };
+  }
+};
 
-  const InboxMessageData goNow = withLink(InboxMessageData::MESSAGE_GO_NOW);
-  EXPECT_EQ(goNow.goNowLocation, "shop");
-  EXPECT_EQ(goNow.readMoreUrl, "");
+TEST_F(MailLinks, LeadToPageOfGame) {
+  const InboxMessageData message = readMail(InboxMessageData::MESSAGE_GO_NOW);
 
-  const InboxMessageData readMore = withLink(InboxMessageData::MESSAGE_READ_MORE);
-  EXPECT_EQ(readMore.goNowLocation, "");
-  EXPECT_EQ(readMore.readMoreUrl, "shop");
+  EXPECT_EQ(message.goNowLocation, "shop");
+  EXPECT_EQ(message.readMoreUrl, "");
+}
 
+TEST_F(MailLinks, LeadToWebsite) {
+  const InboxMessageData message = readMail(InboxMessageData::MESSAGE_READ_MORE);
+
+  EXPECT_EQ(message.goNowLocation, "");
+  EXPECT_EQ(message.readMoreUrl, "shop");
+}
+
+TEST_F(MailLinks, AreIgnoredInOtherMessages) {
   for (int type : {InboxMessageData::MESSAGE_ERROR, InboxMessageData::MESSAGE_NONE,
                    InboxMessageData::MESSAGE_ITEMS, InboxMessageData::MESSAGE_GUILD_INVITE}) {
-    EXPECT_EQ(withLink(type).goNowLocation, "") << type;
-    EXPECT_EQ(withLink(type).readMoreUrl, "") << type;
+    EXPECT_EQ(readMail(type).goNowLocation, "") << type;
+    EXPECT_EQ(readMail(type).readMoreUrl, "") << type;
   }
 }
 
@@ -149,25 +159,41 @@ TEST_F(MailRecords, InvalidDateIsNaN) {
   EXPECT_TRUE(std::isnan(message.dateExpires));
 }
 
-TEST(Leaderboards, SkipRowsWithoutPlayerAndFillInMissingValues) {
-  const auto rowOf = [](int id) {
+class Leaderboards : public testing::Test {
+ protected:
+  // Returns a row that contains only the required fields.
+  static ServerObject rowOf(int player) {
     return ServerObject()
-        .setInteger(CHARACTER_ID, id)
+        .setInteger(CHARACTER_ID, player)
         .setString(CHARACTER_NAME, "Fern")
         .setInteger(LEADERBOARD_VALUE, 50);
-  };
+  }
+  static auto read(const std::vector<ServerObject>& rows) {
+    return LeaderboardData::listFromEsObject(ServerObject().setObjects(LEADERBOARD_LIST, rows));
+  }
+};
+
+TEST_F(Leaderboards, ShowGuildAndRank) {
+  const auto rows =
+      read({rowOf(1).setString(GUILD_INITIALS, "ABC").setInteger(LEADERBOARD_RANK, 4)});
+
+  EXPECT_EQ(rows.at(0).guildInitials, "ABC");
+  EXPECT_EQ(rows.at(0).rank, 4);
+}
+
+TEST_F(Leaderboards, MayLackGuildAndRank) {
+  constexpr int noRank = -1;
+
+  const auto rows = read({rowOf(1)});
+
+  EXPECT_EQ(rows.at(0).guildInitials, "");
+  EXPECT_EQ(rows.at(0).rank, noRank);
+}
+
+TEST_F(Leaderboards, SkipRowsWithoutPlayer) {
   const ServerObject nobody = ServerObject().setString(CHARACTER_NAME, "Nobody");
-  const ServerObject complete =
-      rowOf(2).setString(GUILD_INITIALS, "ABC").setInteger(LEADERBOARD_RANK, 4);
 
-  const auto rows = LeaderboardData::listFromEsObject(
-      ServerObject().setObjects(LEADERBOARD_LIST, {rowOf(1), nobody, complete}));
-
-  ASSERT_EQ(rows.size(), 2u);
-  EXPECT_EQ(rows[0].guildInitials, "");
-  EXPECT_EQ(rows[0].rank, -1);
-  EXPECT_EQ(rows[1].guildInitials, "ABC");
-  EXPECT_EQ(rows[1].rank, 4);
+  EXPECT_EQ(read({rowOf(1), nobody, rowOf(2)}).size(), 2u);
 }
 
 }  // namespace

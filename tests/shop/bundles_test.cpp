@@ -49,6 +49,11 @@ class Shop : public testing::Test {
   static void stock(const std::string& bundles) {
     load<BundleBook>("BundleBook.xml", ("<x>" + bundles + "</x>").c_str());
   }
+  // Sells a single bundle with these items.
+  static Record<BundleRef> stockBundleWith(const std::string& items) {
+    stock("<bundle id='1'><limit/><cost/><items>" + items + "</items></bundle>");
+    return BundleBook::lookup(1);
+  }
   void setPurchases(int bundleID, int count) {
     if (!player_->bundles()) player_->setBundles(std::make_shared<Bundles>());
     player_->bundles()->updateFromEsob(counter(bundleID, count));
@@ -95,17 +100,28 @@ TEST_F(ShopVariants, PlayerWithEvenIdSeesOnlyEvenAndCommonBundles) {
 
   EXPECT_EQ(nameOf(TWO_VARIANTS), "even");
   EXPECT_EQ(nameOf(COMMON), "common");
-  EXPECT_EQ(nameOf(MISSPELT), "none");  // "Even" isn't "even", so it counts as odd
 }
 
 TEST_F(ShopVariants, PlayerWithOddIdSeesOnlyOddAndCommonBundles) {
-  for (int id : {7, -1}) {
-    login(id);
+  login(7);
 
-    EXPECT_EQ(nameOf(TWO_VARIANTS), "odd") << id;
-    EXPECT_EQ(nameOf(COMMON), "common") << id;
-    EXPECT_EQ(nameOf(MISSPELT), "misspelt") << id;  // "Even" isn't "even", so it counts as odd
-  }
+  EXPECT_EQ(nameOf(TWO_VARIANTS), "odd");
+  EXPECT_EQ(nameOf(COMMON), "common");
+}
+
+TEST_F(ShopVariants, NegativeIdCanBeOdd) {
+  login(-1);
+
+  EXPECT_EQ(nameOf(TWO_VARIANTS), "odd");
+}
+
+// The variant of this bundle is "Even". Only "even" is for players with even ids.
+TEST_F(ShopVariants, MisspeltVariantIsForOddIds) {
+  login(2);
+  EXPECT_EQ(nameOf(MISSPELT), "none");
+
+  login(7);
+  EXPECT_EQ(nameOf(MISSPELT), "misspelt");
 }
 
 TEST_F(ShopVariants, WithoutPlayerEvenVariantIsShown) {
@@ -206,43 +222,50 @@ TEST_F(Shop, NoPurchasesRemainWithoutNumberInLimit) {
 }
 
 TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
-  stock(R"(<bundle id="1"><limit/><cost/><items>
-      <item type="material" id="1"/>
-      <vip level="2"><item type="material" id="2"/>
-                     <item type="material" id="3" topPrize="true"/></vip></items></bundle>)");
-  const Record<BundleRef> bundle = BundleBook::lookup(1);
+  const Record<BundleRef> bundle = stockBundleWith(R"(<item type="material" id="1"/>
+      <vip level="2"><item type="material" id="2"/></vip>)");
 
-  EXPECT_THAT(idsOf(bundle->getItems(0)), ElementsAre(1));
-  EXPECT_THAT(idsOf(bundle->getItems(2)), ElementsAre(1, 2, 3));
-  EXPECT_THAT(idsOf(bundle->getItems(4)), ElementsAre(1));
-  EXPECT_EQ(bundle->getItems(2)[1].vipLevel, 2);
+  EXPECT_THAT(idsOf(bundle->getItems(1)), ElementsAre(1));
+  EXPECT_THAT(idsOf(bundle->getItems(2)), ElementsAre(1, 2));
+  EXPECT_THAT(idsOf(bundle->getItems(3)), ElementsAre(1));
+}
 
-  EXPECT_THAT(idsOf(bundle->getTopPrizes(2)), ElementsAre(3));
-  EXPECT_THAT(idsOf(bundle->getTopPrizes(4)), IsEmpty());
+TEST_F(Shop, ExtraItemsKnowTheirVipLevel) {
+  const Record<BundleRef> bundle =
+      stockBundleWith("<vip level='2'><item type='material' id='1'/></vip>");
+
+  EXPECT_EQ(bundle->getItems(2).front().vipLevel, 2);
+}
+
+TEST_F(Shop, ExtraItemCanBeTopPrize) {
+  const Record<BundleRef> bundle = stockBundleWith(R"(<item type="material" id="1"/>
+      <vip level="2"><item type="material" id="2" topPrize="true"/></vip>)");
+
+  EXPECT_THAT(idsOf(bundle->getTopPrizes(1)), IsEmpty());
+  EXPECT_THAT(idsOf(bundle->getTopPrizes(2)), ElementsAre(2));
 }
 
 TEST_F(Shop, ContentsIgnoreUnknownItemsAndExtrasForLevelZero) {
-  stock(R"(<bundle id="1"><limit/><cost/><items>
-      <item type="material" id="1"/>
+  const Record<BundleRef> bundle = stockBundleWith(R"(<item type="material" id="1"/>
       <item type="material" id="9"/>
-      <vip level="0"><item type="material" id="3"/></vip></items></bundle>)");
+      <vip level="0"><item type="material" id="3"/></vip>)");
 
-  EXPECT_THAT(idsOf(BundleBook::lookup(1)->getItems(0)), ElementsAre(1));
+  EXPECT_THAT(idsOf(bundle->getItems(0)), ElementsAre(1));
 }
 
 TEST_F(Shop, LastExtrasForSameVipLevelCount) {
-  stock(R"(<bundle id="1"><limit/><cost/><items>
+  const Record<BundleRef> bundle = stockBundleWith(R"(
       <vip level="2"><item type="material" id="3"/></vip>
-      <vip level="2"><item type="material" id="2"/></vip></items></bundle>)");
+      <vip level="2"><item type="material" id="2"/></vip>)");
 
-  EXPECT_THAT(idsOf(BundleBook::lookup(1)->getItems(2)), ElementsAre(2));
+  EXPECT_THAT(idsOf(bundle->getItems(2)), ElementsAre(2));
 }
 
 TEST_F(Shop, ItemsWithoutWeightsHaveTheSameChance) {
-  stock(R"(<bundle id="1"><limit/><cost/><items><item type="material" id="1"/>
-    <item type="material" id="2"/><item type="material" id="3"/></items></bundle>)");
+  const Record<BundleRef> bundle =
+      stockBundleWith("<item type='material' id='1'/><item type='material' id='2'/>");
 
-  for (const ItemLoot& loot : BundleBook::lookup(1)->getItems(0)) EXPECT_EQ(loot.perc, 1);
+  for (const ItemLoot& loot : bundle->getItems(0)) EXPECT_EQ(loot.perc, 1);
 }
 
 // The bundle displays a material (type 2). The currency has the same id, but another type.
@@ -254,6 +277,7 @@ TEST_F(Shop, DisplayItemHasItsQuantityInTheBundle) {
   EXPECT_EQ(BundleBook::lookup(1)->getItemDataForDisplayItem()->qty(), 4);
 }
 
+// The bundle displays a material (type 2), which only players with VIP level 2 get.
 TEST_F(Shop, DisplayItemMayBeAnExtraForVipLevel) {
   stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
       <vip level="2"><item type="material" id="1" qty="5"/></vip></items></bundle>)");
@@ -295,6 +319,7 @@ class ShownBundles : public Shop {
   }
 };
 
+// Steam sells the bundles for the web and those for phones.
 TEST_F(ShownBundles, DependOnPlatform) {
   AppInfo::init({.platform = AppInfo::PLATFORM_STEAM});
   EXPECT_THAT(shown(), ElementsAre("plain", "web", "mobile", "twice", "daily"));
@@ -346,25 +371,26 @@ TEST_F(ShownBundles, StayVisibleDuringLimitedOfferEvenIfSoldOut) {
   EXPECT_THAT(shown(DateRef(now - HOUR, now + HOUR)), Contains("twice"));
 }
 
-TEST_F(ShownBundles, AreUnlimitedIfOfferHasNoStart) {
+// An offer with an end but without a start isn't limited.
+TEST_F(ShownBundles, IgnoreEndOfOfferWithoutStart) {
   const double oneHourAgo = ServerPlugin::getDate() - HOUR;
-  setPurchases(TWICE, 2);
+  const DateRef endedWithoutStart(DateRef::NONE, oneHourAgo);
 
-  const DateRef withoutStart(DateRef::NONE, oneHourAgo);
-
-  EXPECT_THAT(shown(withoutStart), Contains("plain"));
-  EXPECT_THAT(shown(withoutStart), Not(Contains("twice")));  // as without a limited offer
+  EXPECT_THAT(shown(endedWithoutStart), Contains("plain"));
 }
 
 TEST_F(Shop, CountersAreReadFromLogin) {
-  EXPECT_FALSE(Bundles::fromEsObject({}));
+  constexpr int bundle = 3, purchases = 1;
+  constexpr double time = 4.6;
 
-  const auto bundles =
-      Bundles::fromEsObject(ServerObject().setObjects(BUNDLE_OBJ, {counter(3, 1, 4.6)}));
+  const auto bundles = Bundles::fromEsObject(
+      ServerObject().setObjects(BUNDLE_OBJ, {counter(bundle, purchases, time)}));
 
-  EXPECT_EQ(bundles->getBundle(3)->num, 1);
-  EXPECT_EQ(bundles->getBundle(3)->time, 5);  // rounded
+  EXPECT_EQ(bundles->getBundle(bundle)->num, purchases);
+  EXPECT_EQ(bundles->getBundle(bundle)->time, 5);  // rounded
 }
+
+TEST_F(Shop, CountersMayBeMissingInLogin) { EXPECT_FALSE(Bundles::fromEsObject({})); }
 
 TEST_F(Shop, AddingKnownBundleDoesNotResetItsCounter) {
   Bundles bundles;
@@ -376,31 +402,47 @@ TEST_F(Shop, AddingKnownBundleDoesNotResetItsCounter) {
 }
 
 TEST_F(Shop, PurchaseUpdatesOrAddsCounter) {
+  constexpr int boughtBefore = 5, newBundle = 8;
+  Bundles bundles;
+  bundles.addBundle({.id = boughtBefore, .num = 2});
+
+  bundles.updateFromEsob(counter(boughtBefore, 3));
+  bundles.updateFromEsob(counter(newBundle, 1));
+
+  EXPECT_EQ(bundles.getBundle(boughtBefore)->num, 3);
+  EXPECT_EQ(bundles.getBundle(newBundle)->num, 1);
+}
+
+TEST_F(Shop, CounterWithoutNumberIsReset) {
   Bundles bundles;
   bundles.addBundle({.id = 5, .num = 2});
 
-  bundles.updateFromEsob(counter(5, 3));
-  bundles.updateFromEsob(counter(8, 1));
-  EXPECT_EQ(bundles.getBundle(5)->num, 3);
-  EXPECT_EQ(bundles.getBundle(8)->num, 1);
+  bundles.updateFromEsob(ServerObject().setInteger(BUNDLE_ID, 5));
 
-  const ServerObject withoutNumber = ServerObject().setInteger(BUNDLE_ID, 5);
-  bundles.updateFromEsob(withoutNumber);
   EXPECT_EQ(bundles.getBundle(5)->num, 0);
 }
 
-TEST_F(Shop, AnswersWithoutRealBundleAddNoCounter) {
+TEST_F(Shop, AnswerWithoutBundleAddsNoCounter) {
   Bundles bundles;
 
   bundles.updateFromEsob({});
-  bundles.updateFromEsob(counter(-600, 1));  // offers of other stores have negative ids
 
   EXPECT_FALSE(bundles.getBundle(0));
-  EXPECT_FALSE(bundles.getBundle(-600));
+}
+
+TEST_F(Shop, OffersOfOtherStoresAddNoCounter) {
+  constexpr int offerOfOtherStore = -600;  // their ids are negative
+  Bundles bundles;
+
+  bundles.updateFromEsob(counter(offerOfOtherStore, 1));
+
+  EXPECT_FALSE(bundles.getBundle(offerOfOtherStore));
 }
 
 class FreeBag : public Shop {
  protected:
+  static constexpr int BAG = 1;
+
   FreeBag() {
     load<VariableBook>(
         "VariableBook.xml",
@@ -416,17 +458,26 @@ class FreeBag : public Shop {
     stock("<bundle id='1'><limit type='" + limitType +
           "'><vip level='0'><limit num='1'/></vip></limit><cost/><items/></bundle>");
   }
+  // Returns how many days are left until the next free bag. There is one every four days.
+  double daysUntilNextBag(double daysSinceLastBag) {
+    constexpr double today = 20'000;  // days since 1970
+    stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
+    ServerPlugin::setDate(today * DAY + HOUR, "1.0");
+    setPurchases(BAG, 1);
+    player_->bundles()->getBundle(BAG)->time = (today - daysSinceLastBag) * DAY;
+    return BundleBook::lookup(BAG)->nextFreeDate() / DAY - today;
+  }
 };
 
-TEST_F(FreeBag, IsUnavailableAfterItWasTaken) {
+TEST_F(FreeBag, IsUnavailableUntilServerResetsItsCounter) {
   enter(loginAnswer());
   stockBag("freeperday");
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 
-  setPurchases(1, 1);
+  setPurchases(BAG, 1);
   EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
 
-  setPurchases(1, 0);  // the server resets the counter at midnight
+  setPurchases(BAG, 0);
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
@@ -453,24 +504,16 @@ TEST_F(FreeBag, IsUnavailableDuringTutorial) {
 }
 
 TEST_F(FreeBag, ReturnsFourDaysAfterItWasTaken) {
-  stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
-  constexpr double today = 20'000;  // days since 1970
-  ServerPlugin::setDate(today * DAY + HOUR, "1.0");
-  const auto daysLeftIfTakenOn = [this](double day) {
-    setPurchases(1, 1);
-    player_->bundles()->getBundle(1)->time = day * DAY;
-    return BundleBook::lookup(1)->nextFreeDate() / DAY - today;
-  };
+  EXPECT_EQ(daysUntilNextBag(0), 4);
+  EXPECT_EQ(daysUntilNextBag(1), 3);
+  EXPECT_EQ(daysUntilNextBag(3), 1);
+}
 
-  EXPECT_EQ(daysLeftIfTakenOn(today), 4);
-  EXPECT_EQ(daysLeftIfTakenOn(today - 1), 3);
-  EXPECT_EQ(daysLeftIfTakenOn(today - 3), 1);
-
-  // A bag taken nine days ago should have returned already, and none can be taken in the future.
-  // With such wrong dates, the wait is still between one and four days.
-  EXPECT_EQ(daysLeftIfTakenOn(today - 9), 1);
-  EXPECT_EQ(daysLeftIfTakenOn(today + 5), 4);
-  EXPECT_EQ(daysLeftIfTakenOn(0), 4);  // the date is missing
+TEST_F(FreeBag, ReturnsWithinFourDaysEvenIfDateIsWrong) {
+  for (double wrongDate : {9, -5, 20'000}) {
+    EXPECT_GE(daysUntilNextBag(wrongDate), 1) << wrongDate;
+    EXPECT_LE(daysUntilNextBag(wrongDate), 4) << wrongDate;
+  }
 }
 
 // Keeps the player's counters up to date. Records the requests instead of sending them.

@@ -42,6 +42,29 @@ class LocalShop : public testing::Test {
       if (const Record<BundleRef> bundle = BundleBook::lookup(id)) found.push_back(bundle);
     return found;
   }
+  static bool hasPrice(const BundleRef& bundle) {
+    const BundleCostRef& cost = bundle.costRef;
+    return cost.isMoney || (cost.currencyRef && cost.qty > 0);
+  }
+  // A bundle shows the picture of an item, or an icon of its own.
+  static bool hasPicture(const BundleRef& bundle) {
+    const bool showsOwnIcon = bundle.displayItemType == 0;
+    return showsOwnIcon || ItemBook::lookup(bundle.displayItemID, bundle.displayItemType);
+  }
+  // Returns the products that players buy in the store of their platform. Lists those of a starter
+  // pack once, because the variants of a pack may share a product.
+  static std::vector<std::string> products() {
+    std::vector<std::string> all;
+    for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"}) {
+      for (const auto& offer : XMLBook::getXML(file).select_nodes("//bundle|//starterPack")) {
+        std::set<std::string> ofOffer;
+        for (const auto& product : offer.node().select_nodes(".//@productID[. != '']"))
+          ofOffer.insert(product.attribute().value());
+        all.insert(all.end(), ofOffer.begin(), ofOffer.end());
+      }
+    }
+    return all;
+  }
 };
 
 constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4,GuildZone5";
@@ -95,17 +118,13 @@ TEST_F(LocalShop, AdvertisesBagThatIsFreeEachPeriod) {
   EXPECT_GT(bag->limitRef.repeat, 0);
 }
 
-TEST_F(LocalShop, BundlesHavePriceContentsAndPicture) {
-  for (const Record<BundleRef>& bundle : bundles()) {
-    SCOPED_TRACE(bundle->name);
-    const BundleCostRef& cost = bundle->costRef;
-    const bool hasPrice = cost.isMoney || (cost.currencyRef && cost.qty > 0);
-    const bool showsOwnIcon = bundle->displayItemType == 0;
-    const auto shownItem = ItemBook::lookup(bundle->displayItemID, bundle->displayItemType);
+TEST_F(LocalShop, BundlesHavePricePictureAndContents) {
+  constexpr int withoutVip = 0;
 
-    EXPECT_TRUE(hasPrice);
-    EXPECT_TRUE(showsOwnIcon || shownItem);
-    EXPECT_FALSE(bundle->getItems(0).empty());
+  for (const Record<BundleRef>& bundle : bundles()) {
+    EXPECT_TRUE(hasPrice(*bundle)) << bundle->name;
+    EXPECT_TRUE(hasPicture(*bundle)) << bundle->name;
+    EXPECT_FALSE(bundle->getItems(withoutVip).empty()) << bundle->name;
   }
 }
 
@@ -116,22 +135,12 @@ TEST_F(LocalShop, ChancesInBagsAddUpTo100Percent) {
 }
 
 // If several offers had the same product, players would always get the last one.
-TEST_F(LocalShop, SellsEachProductOnlyOnce) {
-  std::map<std::string, std::string> offerOfProduct;
-  for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"}) {
-    for (const auto& row : XMLBook::getXML(file).select_nodes("//*[@productID != '']")) {
-      const std::string product = row.node().attribute("productID").value();
-      const pugi::xml_node offer =
-          row.node().select_node("ancestor::bundle|ancestor::starterPack").node();
-      const std::string name = std::string(file) + ", id " + offer.attribute("id").value();
+TEST_F(LocalShop, SellsEachProductInOnlyOneOffer) {
+  const std::vector<std::string> products = LocalShop::products();
 
-      // The pools of a starter pack may share a product.
-      if (offerOfProduct.contains(product))
-        EXPECT_EQ(offerOfProduct[product], name) << "both sell the productID " << product;
-      offerOfProduct[product] = name;
-    }
-  }
-  EXPECT_FALSE(offerOfProduct.empty());
+  EXPECT_FALSE(products.empty());
+  for (const std::string& product : products)
+    EXPECT_EQ(std::ranges::count(products, product), 1) << product;
 }
 
 bool containsBadgeOf(const PetRef& pet, const BundleRef& bundle) {

@@ -118,20 +118,28 @@ TEST_F(ShopTabs, BannersNameTheirBundleAndDate) {
   EXPECT_EQ(second.startDate(), Util::parseDate("2020-01-01T00:00:00Z"));
 }
 
-// An end without a start is ignored, even if it is unreadable.
-TEST_F(Offers, AreHiddenIfOneOfTwoDatesIsUnreadable) {
-  load<ShopBook>("ShopBook.xml", R"(<x><tabs><tab><items>
-      <item id="1"/>
-      <item id="2" startDate="soon" endDate="2030-01-01 00:00:00"/>
-      <item id="3" startDate="2020-01-01 00:00:00" endDate="then"/>
-      <item id="4" endDate="then"/></items></tab></tabs></x>)");
+class DatesOfOffer : public Offers {
+ protected:
+  // Returns true if the shop shows an item with these dates.
+  static bool isShown(const std::string& dates) {
+    const std::string item = "<item id='1' " + dates + "/>";
+    load<ShopBook>("ShopBook.xml",
+                   ("<x><tabs><tab><items>" + item + "</items></tab></tabs></x>").c_str());
+    const auto bundle = std::make_shared<const BundleRef>();
+    return BundleRef::bundleCanBeShownInShop(bundle, ShopBook::lookup(0)->items().front());
+  }
+};
 
-  std::vector<int> shown;
-  const auto bundle = std::make_shared<const BundleRef>();
-  for (const ShopItemRef& item : ShopBook::lookup(0)->items())
-    if (BundleRef::bundleCanBeShownInShop(bundle, item)) shown.push_back(item.bundleID);
+TEST_F(DatesOfOffer, HideItIfOneOfThemIsUnreadable) {
+  EXPECT_TRUE(isShown("startDate='2020-01-01 00:00:00' endDate='2040-01-01 00:00:00'"));
 
-  EXPECT_THAT(shown, ElementsAre(1, 4));
+  EXPECT_FALSE(isShown("startDate='soon' endDate='2040-01-01 00:00:00'"));
+  EXPECT_FALSE(isShown("startDate='2020-01-01 00:00:00' endDate='then'"));
+}
+
+TEST_F(DatesOfOffer, HaveNoEffectWithoutStart) {
+  EXPECT_TRUE(isShown(""));
+  EXPECT_TRUE(isShown("endDate='then'"));
 }
 
 // Players with even and with odd ids get different contents in the same pack.
@@ -153,13 +161,17 @@ class Packs : public Offers {
   static void stock(const std::string& packs) {
     load<StarterPackBook>("StarterPackBook.xml", ("<x>" + packs + "</x>").c_str());
   }
-  // Sells a single pack with these pools.
-  static const StarterPackRef& stockPackWith(const std::string& pools) {
-    stock("<starterPack id='1'><pools>" + pools + "</pools></starterPack>");
-    return *StarterPackBook::lookup(1);
+  // Sells a single pack, and returns its contents.
+  StarterPackPoolRef readPack(const std::string& attributes, const std::string& items = "") {
+    login(EVEN_PLAYER);
+    stock("<starterPack id='1'><pools><pool id='even' " + attributes + "><view>" + items +
+          "</view></pool></pools></starterPack>");
+    return StarterPackBook::lookup(1)->starterPack().value();
   }
 
-  // Returns an offer of a pack that ends in some seconds.
+  // When an offer ends, in seconds from now.
+  static constexpr double ENDED = -5, ENDS_SOON = 50, ENDS_LATER = 100;
+
   static StarterPackData offer(int id, double secondsLeft) {
     const double now = ServerPlugin::getDate() / 1000;
     return StarterPackData::fromEsObject(ServerObject()
@@ -183,41 +195,46 @@ TEST_F(Packs, ContentsDependOnPlayerId) {
 
 // The id of a pool is case-sensitive, so "Even" isn't "even".
 TEST_F(Packs, MisspeltPoolIsForOddPlayers) {
-  const StarterPackRef& pack = stockPackWith("<pool id='Even'/>");
+  stock("<starterPack id='1'><pools><pool id='Even'/></pools></starterPack>");
 
   login(EVEN_PLAYER);
-  EXPECT_FALSE(pack.starterPack());
+  EXPECT_FALSE(StarterPackBook::lookup(1)->starterPack());
 
   login(ODD_PLAYER);
-  EXPECT_TRUE(pack.starterPack());
+  EXPECT_TRUE(StarterPackBook::lookup(1)->starterPack());
 }
 
-TEST_F(Packs, PreviousPriceAndValueHaveDefaults) {
-  login(EVEN_PLAYER);
+TEST_F(Packs, ShowPreviousPriceAndValue) {
+  const StarterPackPoolRef pack = readPack("scratchPrice='20' valueMultiplier='2.5'");
 
-  const StarterPackRef& priced =
-      stockPackWith("<pool id='even' scratchPrice='20' valueMultiplier='2.5'/>");
-  EXPECT_EQ(priced.starterPack()->scratchPrice, 20);
-  EXPECT_EQ(priced.starterPack()->valueMultiplier, 2.5);
-
-  const StarterPackRef& unpriced = stockPackWith("<pool id='even'/>");
-  EXPECT_EQ(unpriced.starterPack()->scratchPrice, 99.99);
-  EXPECT_EQ(unpriced.starterPack()->valueMultiplier, 6);
+  EXPECT_EQ(pack.scratchPrice, 20);
+  EXPECT_EQ(pack.valueMultiplier, 2.5);
 }
 
-TEST_F(Packs, ItemsMayBringTheirOwnTextAndPicture) {
-  login(EVEN_PLAYER);
+TEST_F(Packs, HaveDefaultsForPreviousPriceAndValue) {
+  const StarterPackPoolRef pack = readPack("");
 
-  const StarterPackRef& pack = stockPackWith(R"(<pool id="even"><view>
-      <item type="Pet" id="3" iconOffset="4,-5"/>
-      <item type="cake" text="Yum" iconScale="2"/></view></pool>)");
+  EXPECT_EQ(pack.scratchPrice, 99.99);
+  EXPECT_EQ(pack.valueMultiplier, 6);
+}
 
-  const std::vector<StarterPackItemRef>& items = pack.starterPack()->items;
-  EXPECT_EQ(items[0].type, ItemRef::ITEM_TYPE_PET);
-  EXPECT_EQ(items[0].iconOffset, (Point{4, -5}));
-  EXPECT_EQ(items[0].iconScale, 1);
-  EXPECT_EQ(items[1].caption, "Yum");
-  EXPECT_EQ(items[1].iconScale, 2);
+TEST_F(Packs, ItemsMayHaveTheirOwnText) {
+  const StarterPackPoolRef pack = readPack("", "<item type='cake' text='Yum'/>");
+
+  EXPECT_EQ(pack.items[0].caption, "Yum");
+}
+
+TEST_F(Packs, ItemsMayMoveAndEnlargeTheirIcon) {
+  const StarterPackPoolRef pack =
+      readPack("", "<item type='Pet' id='3' iconOffset='4,-5' iconScale='2'/>");
+
+  EXPECT_EQ(pack.items[0].type, ItemRef::ITEM_TYPE_PET);
+  EXPECT_EQ(pack.items[0].iconOffset, (Point{4, -5}));
+  EXPECT_EQ(pack.items[0].iconScale, 2);
+}
+
+TEST_F(Packs, ItemsHaveIconOfUsualSizeByDefault) {
+  EXPECT_EQ(readPack("", "<item type='Pet' id='3'/>").items[0].iconScale, 1);
 }
 
 TEST_F(Packs, AreItemsWithRarity) {
@@ -227,39 +244,58 @@ TEST_F(Packs, AreItemsWithRarity) {
   EXPECT_EQ(pack->rarityRef(), RarityBook::lookup("rare"));
 }
 
-TEST_F(Packs, AreBoughtAsUnlimitedBundlesForMoney) {
-  login(ODD_PLAYER);
+TEST_F(Packs, AreBoughtLikeBundlesForMoney) {
+  readPack("productID='starter'");
 
-  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(FOR_ALL));
+  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
 
-  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + FOR_ALL);
+  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + 1);
   EXPECT_TRUE(bundle.costRef.isMoney);
-  EXPECT_EQ(bundle.costRef.productID, "odd_pack");
-  EXPECT_FALSE(bundle.limitRef.removableLimit());
+  EXPECT_EQ(bundle.costRef.productID, "starter");
+}
+
+TEST_F(Packs, CannotSellOut) {
+  readPack("productID='starter'");
+
+  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
+
+  EXPECT_EQ(bundle.limitRef.limitType, BundleLimitType::NONE);
 }
 
 TEST_F(Packs, NewestOfferIsTheOpenOneThatEndsLast) {
   StarterPacks packs;
-  EXPECT_FALSE(packs.getNewestData());
+  packs.addPack(offer(7, ENDS_SOON));
+  packs.addPack(offer(8, ENDS_LATER));
+  EXPECT_EQ(packs.getNewestData()->id, 8);
 
-  packs.addPack(offer(UNKNOWN, 50));
-  packs.addPack(offer(FOR_ALL, 100));
-  packs.addPack(offer(FOR_EVEN_PLAYERS, 90));
-  EXPECT_EQ(packs.getNewestData()->id, FOR_ALL);
-  EXPECT_EQ(packs.getNewestStarterPackRef(), StarterPackBook::lookup(FOR_ALL));
-
-  packs.updateFromEsob(purchaseOf(FOR_ALL));
-  EXPECT_EQ(packs.getNewestData()->id, FOR_EVEN_PLAYERS);
+  packs.updateFromEsob(purchaseOf(8));
+  EXPECT_EQ(packs.getNewestData()->id, 7);
 }
 
-TEST_F(Packs, NewestPackIsNullIfPlayerCannotHaveIt) {
+TEST_F(Packs, NewestOfferIsNullWithoutOffers) { EXPECT_FALSE(StarterPacks().getNewestData()); }
+
+TEST_F(Packs, NewestPackIsFoundInCatalogue) {
+  StarterPacks packs;
+
+  packs.addPack(offer(FOR_ALL, ENDS_LATER));
+
+  EXPECT_EQ(packs.getNewestStarterPackRef(), StarterPackBook::lookup(FOR_ALL));
+}
+
+TEST_F(Packs, NewestPackIsNullIfItIsNotForThisPlayer) {
   login(ODD_PLAYER);
   StarterPacks packs;
 
-  packs.addPack(offer(UNKNOWN, 100));
-  EXPECT_FALSE(packs.getNewestStarterPackRef());
+  packs.addPack(offer(FOR_EVEN_PLAYERS, ENDS_LATER));
 
-  packs.addPack(offer(FOR_EVEN_PLAYERS, 900));
+  EXPECT_FALSE(packs.getNewestStarterPackRef());
+}
+
+TEST_F(Packs, NewestPackIsNullIfCatalogueDoesNotContainIt) {
+  StarterPacks packs;
+
+  packs.addPack(offer(UNKNOWN, ENDS_LATER));
+
   EXPECT_FALSE(packs.getNewestStarterPackRef());
 }
 
@@ -277,8 +313,8 @@ TEST_F(Packs, EachNewOfferIsReportedOnce) {
 
 TEST_F(Packs, PurchaseClosesOnlyTheBoughtOffer) {
   StarterPacks packs;
-  packs.addPack(offer(1, 100));
-  packs.addPack(offer(2, 100));
+  packs.addPack(offer(1, ENDS_LATER));
+  packs.addPack(offer(2, ENDS_LATER));
 
   packs.updateFromEsob(purchaseOf(1));
 
@@ -288,7 +324,7 @@ TEST_F(Packs, PurchaseClosesOnlyTheBoughtOffer) {
 
 TEST_F(Packs, PurchaseOfSomethingElseClosesNoOffer) {
   StarterPacks packs;
-  packs.addPack(offer(0, 100));  // a missing id must not be mistaken for this one
+  packs.addPack(offer(0, ENDS_LATER));  // a missing id must not be mistaken for this one
 
   packs.updateFromEsob({});
 
@@ -297,13 +333,13 @@ TEST_F(Packs, PurchaseOfSomethingElseClosesNoOffer) {
 
 TEST_F(Packs, ExpiredOffersClose) {
   StarterPacks packs;
-  packs.addPack(offer(9, -5));
-  packs.addPack(offer(7, 100));
+  packs.addPack(offer(1, ENDED));
+  packs.addPack(offer(2, ENDS_LATER));
 
   packs.updatePacks();
 
-  EXPECT_EQ(packs.getPack(9)->status, StarterPackData::PACK_CLOSED);
-  EXPECT_EQ(packs.getPack(7)->status, StarterPackData::PACK_OPEN);
+  EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_CLOSED);
+  EXPECT_EQ(packs.getPack(2)->status, StarterPackData::PACK_OPEN);
 }
 
 class VideoOfferTest : public Offers {

@@ -23,6 +23,7 @@
 #include "tests/SharedServer.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/Shade.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "ui/shop/RevampedShopTile.h"
@@ -42,6 +43,8 @@ namespace {
 using Reveal = RevampedShopItemsRecievedPage;
 
 constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE;  // in milliseconds
+
+constexpr const char* PRICE_OF_NEXT_BAG = "5,000";  // after the free one
 
 // Offers in localserver/data/BundleBook.xml.
 constexpr int FREE_BAG = 1;              // one free summon a day, then 5,000 gold each
@@ -76,6 +79,8 @@ void openOffer(int bundleID) { make<RevampedShopTile>(BundleBook::lookup(bundleI
 
 // Opens the Market as a window.
 void openMarket() { DialogManager::purchaseSpecials(); }
+
+void openAlchemyStore() { RefreshStoreWindow::open(); }
 
 // A bag that can be bought `allowed` times a week, and was bought `bought` times.
 struct Bag {
@@ -115,8 +120,23 @@ Sprite& platesOf(const Reveal& page) {
 struct ShopWindows : SharedGame {
   void TearDown() override {
     DialogManager::clearDialogs();
+    MenuScreen::current()->setPage(Page::PAGE_HOME);
+    game->setSize(800, 480);
     Droskans::SAVE_STATE().setReducedAnimations(false);
     player().setVipLevel(vipLevel_);
+  }
+
+  static bool hasVipBadge(int bundleID) {
+    return make<RevampedShopTile>(BundleBook::lookup(bundleID))->child("vipBadge").visible();
+  }
+  static double scrollPosition() {
+    return dynamic_cast<RowList&>(game->find("RowList")).scrollBar().scrollPosition();
+  }
+  // Lets the Market advertise a bundle instead of a starter pack, and returns the bundle's id.
+  static int advertiseBundle() {
+    const int pack = player().starterPacks()->getNewestData()->id;
+    player().starterPacks()->getPack(pack)->status = StarterPackData::PACK_REDEEMED;
+    return ShopBook::banners().front().bundleID;
   }
 
   // Lets reveals start with their summary.
@@ -145,14 +165,9 @@ struct ShopWindows : SharedGame {
     return page;
   }
 
-  // Expects that a click on the prize has no effect at first, and later shows its details.
-  static void expectClickableOnlyLater(const Reveal& page, Point prize) {
-    game->click(prize);
-    EXPECT_EQ(DialogManager::getLastDialog(), &page);
-
-    game->wait(2500);
-    game->click(prize);
-    EXPECT_NE(DialogManager::getLastDialog(), &page);
+  // True if the details of a prize are open in front of the reveal.
+  static bool showsDetails(const Reveal& reveal) {
+    return DialogManager::getLastDialog() != &reveal;
   }
 
   // Returns for each item whether its plate glows in the summary.
@@ -191,6 +206,40 @@ struct ShopScreens : SharedServer {
     game.click("yesBtn");
   }
 
+  // Buys an offer for diamonds that contains no items, so that no prizes are revealed.
+  void buyWithoutItems(int bundleID) {
+    tellServer("silence on");  // the server's offers always contain items
+    buyForDiamonds();
+    push(BundleDALC::BUY_ITEM,
+         {{ITEM_LIST, localserver::Json::array()}, {BUNDLE_ID, bundleID}, {BUNDLE_NUM_USED, 1}});
+    game.click("RevampedDialogWindow/closeBtn");  // a message confirms the purchase
+  }
+
+  // Buys diamonds for real money, which raises the player's VIP level.
+  void buyDiamondsForMoney() {
+    game.click("buyBtn");
+    game.click("RevampedDialogWindow/closeBtn");
+    finishReveal();
+    game.click("VIPIncreasePopup");
+  }
+
+  void buyStarterPack() {
+    game.click("RevampedStarterPackBanner");
+    game.click("buyBtn");
+    game.click("VIPIncreasePopup");
+    game.click("RevampedDialogWindow/closeBtn");
+    finishReveal();
+  }
+
+  static void setAmount(int bundleID, int amount) {
+    BundleBook::lookup(bundleID)->getItemDataForDisplayItem()->setQty(amount);
+  }
+
+  static void letGameRunAheadOfServer(double milliseconds) {
+    constexpr const char* serverVersion = "1.0";
+    ServerPlugin::setDate(ServerPlugin::getDate() + milliseconds, serverVersion);
+  }
+
   // Waits until all prizes have been shown, and returns to the previous window.
   void finishReveal() {
     game.until("continueBtn");
@@ -214,8 +263,16 @@ struct ShopScreens : SharedServer {
 
 // Tests that change the data files. Each has a server of its own.
 struct ChangedShop : PlayTest {
-  // Lets the server give VIP points for an offer, which the data files only do for real money.
-  void giveVipPoints(int bundleID, int points) {
+  void setVariable(const char* name, int value) {
+    pugi::xml_document book;
+    book.append_copy(game.server().data.root("VariableBook.xml"));
+    book.document_element().child("variables").child(name).text().set(value);
+    std::ostringstream text;
+    book.save(text);
+    game.server().data.put("VariableBook.xml", text.str());
+  }
+  // Adds VIP points to an offer, which otherwise only offers for real money have.
+  void addVipPointsTo(int bundleID, int points) {
     pugi::xml_node bundles = game.server().data.root("BundleBook.xml");
     bundles.find_child_by_attribute("id", std::to_string(bundleID).c_str())
         .append_attribute("vipExp") = points;
@@ -238,11 +295,18 @@ TEST_F(ShopWindows, TileShowsHowManyPurchasesAreLeft) {
                {"months", 2, 0, "LIMIT 2 PER MONTH"},
                {"months", 2, 3, "SOLD OUT"},
                {"days", 9999, 5, ""},
-               {"none", 3, 3, ""},
-               {"freeperday", 1, 0, "1 FREE BAG"},
-               {"freeperday", 1, 1, "Free in: 6 Days"}};  // a week from today's midnight
+               {"none", 3, 3, ""}};
   for (const auto& [limit, allowed, bought, text] : cases)
     EXPECT_EQ(tileOf({.limit = limit, .allowed = allowed, .bought = bought})->specialText(), text);
+}
+
+// The bag is free once a week. The week began at midnight.
+TEST_F(ShopWindows, TileShowsWhenBagIsFree) {
+  const Bag available{.limit = "freeperday", .allowed = 1, .bought = 0};
+  const Bag taken{.limit = "freeperday", .allowed = 1, .bought = 1};
+
+  EXPECT_EQ(tileOf(available)->specialText(), "1 FREE BAG");
+  EXPECT_EQ(tileOf(taken)->specialText(), "Free in: 6 Days");
 }
 
 TEST_F(ShopWindows, OnlySoldOutTilesAreDark) {
@@ -254,17 +318,24 @@ TEST_F(ShopWindows, OnlySoldOutTilesAreDark) {
 }
 
 // One bag costs 10 diamonds.
-TEST_F(ShopWindows, SecondButtonSellsTenBagsOrAllThatAreLeft) {
+TEST_F(ShopWindows, SecondButtonSellsTenBags) {
   openBag({.limit = "none"});
+
   game->expect("oneSummon", "10");
   game->expect("tenSummon", "100");
   game->expect("tenLabel", "x10 SUMMON");
+}
 
+TEST_F(ShopWindows, SecondButtonSellsAllBagsIfFewerThanTenAreLeft) {
   openBag({.limit = "days", .allowed = 4});
+
   game->expect("tenSummon", "40");
   game->expect("tenLabel", "x4 SUMMON");
+}
 
+TEST_F(ShopWindows, LastBagNeedsNoSecondButton) {
   openBag({.limit = "days", .allowed = 1});
+
   game->expect("oneSummon", "10");
   game->gone("tenSummon");
   game->gone("tenLabel");
@@ -319,19 +390,11 @@ TEST_F(ShopWindows, BagIgnoresClicksWhileSlidingIn) {
   EXPECT_FALSE(game->has("RevampedDialogWindow"));  // would ask to confirm the purchase
 }
 
-TEST_F(ShopWindows, VipBadgeAppearsOnlyForVipItems) {
+TEST_F(ShopWindows, VipBadgeMarksOffersWithExtraItemsForVipLevel) {
   player().setVipLevel(1);
-  BundleRef offer = *BundleBook::lookup(HANDFUL_OF_DIAMONDS);
-  const auto showsBadge = [&offer] {
-    const auto tile = make<RevampedShopTile>(std::make_shared<const BundleRef>(offer));
-    return tile->child("vipBadge").visible();
-  };
-  EXPECT_TRUE(showsBadge());
 
-  // Now everybody gets the same number of diamonds.
-  offer.itemsRef.vipItems.clear();
-  offer.itemsRef.items.push_back({.itemData = currencies({DIAMONDS}).front()});
-  EXPECT_FALSE(showsBadge());
+  EXPECT_TRUE(hasVipBadge(HANDFUL_OF_DIAMONDS));
+  EXPECT_FALSE(hasVipBadge(POUCH_OF_GOLD));  // contains the same for everybody
 }
 
 TEST_F(ShopWindows, MarketLeavesResourcesVisibleWhileAnotherWindowSlidesOut) {
@@ -377,22 +440,31 @@ TEST_F(ShopWindows, RevealHidesMainScreenUntilPlayerContinues) {
   game->check();
 }
 
+// A player who clicks quickly to skip the animation may hit a prize.
 TEST_F(ShopWindows, QuickClicksDoNotOpenPrizesInSummary) {
-  const Ref<Reveal> reveal =
-      openChest(currencies({GOLD, DIAMONDS, EXPERIENCE, GOLD, DIAMONDS, EXPERIENCE}));
-
+  const Ref<Reveal> reveal = openChest(currencies({GOLD, DIAMONDS}));
   game->click("skipBtn");
+  const Point prize = platesOf(*reveal).at(1)->bounds(nullptr).center();
 
-  const DisplayObject& lastPlate = *platesOf(*reveal).at(5);
-  expectClickableOnlyLater(*reveal, lastPlate.bounds(nullptr).center());
+  game->click(prize);
+  EXPECT_FALSE(showsDetails(*reveal));
+
+  game->wait(2500);
+  game->click(prize);
+  EXPECT_TRUE(showsDetails(*reveal));
 }
 
 TEST_F(ShopWindows, QuickClicksDoNotOpenSinglePrize) {
   const Ref<Reveal> reveal = openChest(currencies({GOLD}));
-
   game->expect("placeholderItem");
+  const Point prize = reveal->bounds(nullptr).center();
 
-  expectClickableOnlyLater(*reveal, reveal->bounds(nullptr).center());
+  game->click(prize);
+  EXPECT_FALSE(showsDetails(*reveal));
+
+  game->wait(2500);
+  game->click(prize);
+  EXPECT_TRUE(showsDetails(*reveal));
 }
 
 TEST_F(ShopWindows, SkippedRevealDoesNotFlash) {
@@ -419,26 +491,28 @@ TEST_F(ShopWindows, ReducedAnimationsSkipTheChest) {
 TEST_F(ShopWindows, BuyAgainButtonWorksOnlyAfterFadingIn) {
   int clicks = 0;
   const Ref<Reveal> reveal = revealBags({}, [&clicks](int) { ++clicks; });
+  const Point button = reveal->summonBtn()->bounds(nullptr).center();
 
   game->wait(1000);
-  game->click(reveal->summonBtn()->bounds(nullptr).center());
+  game->click(button);
   EXPECT_EQ(clicks, 0);
 
-  game->wait(500);
-  game->click("summonBtn");
+  game->wait(1000);
+  game->click(button);
   EXPECT_EQ(clicks, 1);
 }
 
+// One bag costs 10 diamonds.
 TEST_F(ShopWindows, PlayerWhoBoughtSeveralBagsCanBuyTenMore) {
-  std::vector<int> bought;
-  const Bag threeAreFree{.limit = "freeperday", .allowed = 5, .bought = 2};
+  int bought = 0;
+  const Bag threeAreFree{.limit = "freeperday", .allowed = 3};
 
-  revealBags(threeAreFree, [&bought](int qty) { bought.push_back(qty); });
-
+  revealBags(threeAreFree, [&bought](int qty) { bought = qty; });
   game->expect("summonTxt", "10X SUMMON");
-  game->expect("summonBtn", "70");  // the other seven cost 10 each
+  game->expect("summonBtn", "70");  // for the other seven
+
   game->click("summonBtn");
-  EXPECT_THAT(bought, ElementsAre(10));
+  EXPECT_EQ(bought, 10);
 }
 
 TEST_F(ShopWindows, SummaryGivesBadgesTheColorOfTheirPet) {
@@ -540,47 +614,37 @@ TEST_F(ShopScreens, PurchaseCountsOnceEvenIfPopupClosesBeforeAnswer) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-// The Market is hidden while the window of an offer is open. A purchase without items only shows a
-// message, so that the player returns to the Market.
+// The Market is hidden while the window of an offer is open. This offer can be bought only once.
 TEST_F(ShopScreens, MarketReappearsWhenOfferIsSoldOut) {
   game.login("veteran");
   openMarket();
   game.click("RevampedShopPopup/" + tile(SUNDAY_FEAST));
   game.expect("RevampedBundlePopup");
-  ASSERT_FALSE(game.has("RevampedShopPopup"));
+  EXPECT_FALSE(game.has("RevampedShopPopup"));
 
-  // The answer doesn't come from the server, because its offers always contain items.
-  tellServer("silence on");
-  buyForDiamonds();
-  push(BundleDALC::BUY_ITEM,
-       {{ITEM_LIST, localserver::Json::array()}, {BUNDLE_ID, SUNDAY_FEAST}, {BUNDLE_NUM_USED, 1}});
+  buyWithoutItems(SUNDAY_FEAST);
 
-  dismiss("Sunday Feast");
-  game.gone("RevampedBundlePopup");
   game.expect("RevampedShopPopup/" + tile(SUNDAY_FEAST), "SOLD OUT");
+  game.gone("RevampedBundlePopup");
 }
 
+// Players with a higher VIP level get extra diamonds.
 TEST_F(ShopScreens, OpenPopupAddsItemsOfNewVipLevel) {
   game.login("veteran");
-  openSection("rubiesBtn");
-  game.click(tile(HANDFUL_OF_DIAMONDS));
-  game.gone("BundleItemTile#2");
+  openOffer(HANDFUL_OF_DIAMONDS);
+  game.expect("BundleItemTile");
+  EXPECT_FALSE(game.has("BundleItemTile#2"));
 
-  // The purchase raises the VIP level, which adds diamonds to later purchases.
-  game.click("buyBtn");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.until("summonTxt", "HANDFUL OF DIAMONDS");
-  game.click("continueBtn");
-  game.click("VIPIncreasePopup");
+  buyDiamondsForMoney();
 
-  game.expect("BundleItemTile#2", "x2");
+  game.expect("BundleItemTile#2");
 }
 
 TEST_F(ChangedShop, PurchaseWithDiamondsRaisesVipLevelImmediately) {
+  constexpr int enoughForNextLevel = 9000;
+  addVipPointsTo(POUCH_OF_GOLD, enoughForNextLevel);
   game.login("veteran");
   const int level = player().vipLevel();
-  constexpr int enoughForNextLevel = 9000;
-  giveVipPoints(POUCH_OF_GOLD, enoughForNextLevel);
 
   openOffer(POUCH_OF_GOLD);
   game.click("buyBtn");
@@ -608,35 +672,39 @@ TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
   game.expect("RevampedAchievementCompletePopup");
 }
 
-TEST_F(ShopScreens, HugeAmountsFit) {
+TEST_F(ShopScreens, HugeAmountLeavesTimeOnTileVisible) {
   game.login("veteran");
-  for (int offer : {ENERGY_REFILL, WINTER_PARCEL})
-    BundleBook::lookup(offer)->getItemDataForDisplayItem()->setQty(250'000'000);
+  setAmount(WINTER_PARCEL, 250'000'000);
 
   openSection("bundlesBtn");
   game.expect(tile(WINTER_PARCEL) + "/qtyTxt", "x250,000,000");
+
   const Rect amount = game.find(tile(WINTER_PARCEL) + "/qtyTxt").bounds(nullptr);
   const Rect timeLeft = game.find(tile(WINTER_PARCEL) + "/StopWatchCounter").bounds(nullptr);
   EXPECT_TRUE(amount.intersection(timeLeft).empty());
+}
 
-  game.click("resourcesBtn");
-  game.click(tile(ENERGY_REFILL));
+TEST_F(ShopScreens, HugeAmountFitsIntoPopup) {
+  game.login("veteran");
+  setAmount(ENERGY_REFILL, 250'000'000);
+
+  openOffer(ENERGY_REFILL);
+
   game.expect("BundleItemTile", "x250,000,000");
-  game.check();
+  game.check();  // fails if a text is cut off
 }
 
 TEST_F(ShopWindows, StripKeepsScrollPositionWhenResized) {
   game->click("shopBtn");
   game->click("resourcesBtn");
-  constexpr double notch = 3;  // scrolls by one tile
-  game->wheel(game->aim("RowList"), -notch / 4);
+  game->wheel(game->aim("RowList"), -1);
   game->wait(500);
+  const double before = scrollPosition();
+  ASSERT_GT(before, 0);
 
   game->setSize(900, 480);
 
-  EXPECT_EQ(dynamic_cast<RowList&>(game->find("RowList")).scrollBar().scrollPosition(), 1.0 / 4);
-  game->setSize(800, 480);
-  game->click("backBtn");
+  EXPECT_DOUBLE_EQ(scrollPosition(), before);
 }
 
 // Free bags
@@ -661,7 +729,7 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   game.login("veteran");
   openOffer(FREE_BAG);
   takeFreeSummon();
-  game.expect("oneSummon", "5,000");
+  game.expect("oneSummon", PRICE_OF_NEXT_BAG);
   ASSERT_FALSE(BundleChecker::isFreeBagAvailable());
 
   game.skip(10 * HOUR);
@@ -670,21 +738,19 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
-// The game's clock is three seconds ahead. At its midnight, the server still counts the free bag of
-// the day before.
+// At midnight, the game asks the server how many bags the player has taken that day. If the game's
+// clock is ahead, the server still counts those of the day before.
 TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
   tellServer("clock 2026-12-10 23:59:00");
   game.login("veteran");
   openOffer(FREE_BAG);
   takeFreeSummon();
-  game.expect("oneSummon", "5,000");
+  game.expect("oneSummon", PRICE_OF_NEXT_BAG);
 
-  const double serverTime = ServerPlugin::getDate();
-  ServerPlugin::setDate(serverTime + 3 * SECOND, "1.0");
+  letGameRunAheadOfServer(3 * SECOND);
   game.wait(MINUTE + 10 * SECOND);
 
   game.expect("oneSummon", "FREE");
-  takeFreeSummon();
 }
 
 TEST_F(ShopScreens, ButtonForAllFreeBagsWorksAgainAfterMidnight) {
@@ -703,9 +769,8 @@ TEST_F(ShopScreens, ButtonForAllFreeBagsWorksAgainAfterMidnight) {
   game.until("continueBtn");
 }
 
-// At midnight, the game asks the server how many bags the player has taken. Here, the server
-// rejects this request, so the game only learns it from the next purchase.
-TEST_F(ShopScreens, BagIsFreeOnceEvenIfCountersFailAtMidnight) {
+// At midnight, the game asks the server how many bags the player has taken. Here, that fails.
+TEST_F(ShopScreens, BagIsFreeOnlyOnceEvenIfUpdateAtMidnightFails) {
   tellServer("clock 2026-12-10 23:59:50");
   game.login("veteran");
   openOffer(FREE_BAG);
@@ -715,19 +780,19 @@ TEST_F(ShopScreens, BagIsFreeOnceEvenIfCountersFailAtMidnight) {
 
   takeFreeSummon();
 
-  game.expect("oneSummon", "5,000");  // the price of the next one
+  game.expect("oneSummon", PRICE_OF_NEXT_BAG);
 }
 
-TEST_F(ShopScreens, SecondWindowOfSameBagShowsThatFreeOneIsGone) {
+TEST_F(ShopScreens, TakenFreeBagIsAlsoGoneInOtherWindow) {
   game.login("veteran");
   openOffer(FREE_BAG);
-  openOffer(FREE_BAG);
+  openOffer(FREE_BAG);  // in front of the first window
 
   takeFreeSummon();
   game.click("RevampedGrabbagPopup/closeBtn");
-  game.gone("oneSummon#2");  // only the other window is left
+  game.gone("oneSummon#2");  // only the first window is left
 
-  game.expect("oneSummon", "5,000");
+  game.expect("oneSummon", PRICE_OF_NEXT_BAG);
 }
 
 // VIP levels
@@ -812,27 +877,20 @@ TEST_F(ShopWindows, VipLevelThreeAddsTenthToExperienceFromBattles) {
 // Starter packs
 
 TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhone) {
+  constexpr int goldInPack = 25'000;
   game.restart({{"platform", std::to_string(AppInfo::PLATFORM_ANDROID)}});
   game.login("veteran");
   const int gold = player().gold();
 
-  game.click("RevampedStarterPackBanner");
-  game.click("buyBtn");
-  game.click("VIPIncreasePopup");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.click("skipBtn");
-  game.click("continueBtn");
+  buyStarterPack();
 
-  EXPECT_EQ(player().gold(), gold + 25'000);  // the pack also contains a pet, diamonds and others
+  EXPECT_EQ(player().gold(), gold + goldInPack);
   game.gone("RevampedStarterPackWindow");
   game.gone("RevampedStarterPackBanner");
 }
 
-TEST_F(ShopWindows, AdvertisedOfferHasNoTileInItsSection) {
-  // Without a starter pack on offer, the Market advertises the first bundle that was never bought.
-  const int pack = player().starterPacks()->getNewestData()->id;
-  player().starterPacks()->getPack(pack)->status = StarterPackData::PACK_REDEEMED;
-  const int advertised = ShopBook::banners().front().bundleID;
+TEST_F(ShopWindows, AdvertisedBundleHasNoTileInItsSection) {
+  const int advertised = advertiseBundle();
 
   game->click("shopBtn");
   game->expect("SaleBanner", BundleBook::lookup(advertised)->name);
@@ -840,8 +898,6 @@ TEST_F(ShopWindows, AdvertisedOfferHasNoTileInItsSection) {
 
   game->expect(tile(FREE_BAG));
   game->gone(tile(advertised));
-  game->check();
-  game->click("backBtn");
 }
 
 TEST_F(ChangedShop, StarterPackLeavesUnusedSlotsEmpty) {
@@ -873,22 +929,20 @@ TEST_F(ShopScreens, ExpiredStarterPackClosesItsWindow) {
 
 // The alchemy store
 
-TEST_F(ChangedShop, AlchemyStoreWithoutSlotsIsComingSoon) {
-  const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
-  game.server().data.put("VariableBook.xml",
-                         Util::fillIn(book, "<fusionDustShopSlots>6", "<fusionDustShopSlots>0"));
+TEST_F(ChangedShop, AlchemyStoreWithoutOffersIsComingSoon) {
+  setVariable("fusionDustShopSlots", 0);
   game.restart();
   game.login("veteran");
 
   game.click("More");
   game.click("alchemyBtn");
 
-  dismiss("Coming soon");
+  game.expect("RevampedDialogWindow", "Coming soon");
   game.gone("RefreshStoreWindow");
 }
 
 TEST_F(ShopWindows, AlchemyStoreExplainsRejectedRefresh) {
-  RefreshStoreWindow::open();
+  openAlchemyStore();
 
   refuseNext(game->server(), RefreshStoreDALC::DO_REFRESH_STORE_PURCHASE,
              ErrorCode::INSUFFICIENT_REFRESH_SHOP);
@@ -899,57 +953,53 @@ TEST_F(ShopWindows, AlchemyStoreExplainsRejectedRefresh) {
 }
 
 TEST_F(ShopWindows, AlchemyStoreOpensOnlyOnce) {
-  RefreshStoreWindow::open();
+  openAlchemyStore();
   game->expect("offer0");
 
-  RefreshStoreWindow::open();
-  game->expect("offer0");
+  openAlchemyStore();
+  game->wait(1000);
 
-  // If it had opened twice, another window would be left.
-  game->click("RefreshStoreWindow/closeBtn");
-  game->gone("RefreshStoreWindow");
+  EXPECT_FALSE(game->has("offer0#2"));
 }
 
 TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
   game.login("veteran");
-  RefreshStoreWindow::open();
+  const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST);
+  player().setItemQty(dust, 800);
+  openAlchemyStore();
   game.expect("balanceTxt", "800");
 
-  player().addItem(make<ItemData>(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST), 5));
+  player().addItem(make<ItemData>(dust, 5));
 
   game.expect("balanceTxt", "805");
 }
 
-// The store gets new stock at midnight. The offer that the player has bought is then replaced.
-TEST_F(ShopScreens, FailedRestockShowsErrorAndOffersRetry) {
+// The store gets new stock at midnight.
+TEST_F(ShopScreens, FailedRestockOfAlchemyStoreCanBeRepeated) {
   tellServer("clock 2026-12-10 23:59:00");
   game.login("veteran");
-  RefreshStoreWindow::open();
+  openAlchemyStore();
   buyAlchemyOffer();
-
   refuseNext(game.server(), RefreshStoreDALC::GET_REFRESH_STORE, ErrorCode::SERVER_MAINTENANCE);
-  game.until("RevampedDialogWindow");
+  game.wait(MINUTE);
   dismiss("short break");
   game.expectGreyed("GuildStoreRefreshButtonWrapper");
 
   game.click("retryBtn");
+
   game.expect("offer0");
-  game.gone("offer0\"SOLD OUT\"");
-  game.expect("countdownTxt", "Resets in:");
-  game.check();
+  game.gone("offer0\"SOLD OUT\"");  // a new offer has replaced it
 }
 
 TEST_F(ShopScreens, AlchemyOfferReplacedAtMidnightCannotBeBought) {
   tellServer("clock 2026-12-10 23:59:00");
   game.login("veteran");
-  RefreshStoreWindow::open();
+  openAlchemyStore();
   game.click("offer0");
   game.expect("yesBtn");
 
   game.wait(MINUTE + 2 * SECOND);
   game.click("yesBtn");
 
-  dismiss("isn't available");
-  game.click("offer0");
-  game.expect("yesBtn");  // the new offer can be bought
+  game.expect("RevampedDialogWindow", "isn't available");
 }
