@@ -26,6 +26,13 @@ class Playing {
     ASSERT_EQ(localserver::Simulation::control(service + " " + mode), "ok");
   }
 
+  // Logs the player in at the social network, although the game isn't waiting for it.
+  void finishSocialLogIn() {
+    setService("social", "ok");
+    Device::current().sharing->authenticate("");
+    game.wait(1000);
+  }
+
   // Removes and returns the recorded device requests that contain this text.
   static std::vector<std::string> heard(const std::string& text) {
     std::vector<std::string> found, others;

@@ -29,8 +29,8 @@ constexpr const char *HANDFUL_PRODUCT = "gems_80", *BAG_PRODUCT = "gems_450";
 constexpr int ANDROID = AppInfo::PLATFORM_ANDROID, WEB = AppInfo::PLATFORM_ARMOR_GAMES,
               LOCAL = AppInfo::PLATFORM_LOCAL;
 
-// Statuses of the device's billing service.
-constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;
+// Messages of the device's store.
+constexpr int PRICES = 2, PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;
 
 class Buyer : public Playing {
  public:
@@ -47,9 +47,29 @@ class Buyer : public Playing {
 
   // Buys a bundle while nothing goes wrong.
   void buySuccessfully(int bundle = HANDFUL) {
+    results.clear();
     ASSERT_TRUE(buy(bundle));
     game.until("descTxt", "Thank you");
     closeWindows();
+    EXPECT_THAT(results, ElementsAre(true));
+  }
+
+  // Pays for a bundle. The connection drops before the store has sent the receipt, so the player
+  // doesn't receive the bundle yet.
+  void payWithoutReceipt(int bundle = HANDFUL) {
+    setService("store", "silent");
+    buy(bundle);
+    reconnect();
+    setService("store", "ok");
+  }
+
+  // Buys a bundle. The connection drops before the game can tell the store that the server has
+  // credited the purchase.
+  void buyWithoutConfirming(int bundle = HANDFUL) {
+    payWithoutReceipt(bundle);
+    dropNextReply(game.server(), BundleDALC::RESTORE_IAP);
+    recover();
+    ASSERT_EQ(unconsumed(), 1u);
   }
 
   // Closes every window that appears, as a player would, until the main screen is free.
@@ -96,12 +116,22 @@ class Buyer : public Playing {
   // Returns how many web payments the server has received, but not credited yet.
   std::size_t uncreditedWebPayments() { return onServer().at("_webPayments").size(); }
 
-  // Sends a message of the device's billing service to the game.
-  void storeSays(int action, const Json& payload) {
-    const Json message = {{"action", action}, {"payload", payload.dump()}};
-    NativeLayer::Status status("purchase", message.dump());
+  // Sends a message of the device's store to the game.
+  static void storeSays(int message, const Json& payload) {
+    const Json event = {{"action", message}, {"payload", payload.dump()}};
+    NativeLayer::Status status("purchase", event.dump());
     Device::current().native->dispatch(status);
   }
+
+  void requestPriceOf(const char* product) {
+    const auto onPrices = [this](PurchaseEvent& details) {
+      for (const IAPData& item : details.items) pricedProducts.push_back(item.productID);
+    };
+    Purchase::instance().getItemDetails({product}, nullptr, onPrices);
+  }
+
+  // Returns the VIP points that the player has received for purchases.
+  int pointsReceived() { return player().vipCurrentExperience() - pointsBefore_; }
 
   struct Totals {
     int payments = 0;   // how often the player has paid
@@ -119,7 +149,13 @@ class Buyer : public Playing {
     EXPECT_EQ(unconsumed(), 0u);
   }
 
-  std::vector<bool> results;  // whether each purchase has succeeded
+  // Expects that the player has paid for this many handfuls of diamonds and received them.
+  void expectHandfuls(int count) {
+    expectTotals({.payments = count, .vipPoints = count * HANDFUL_POINTS});
+  }
+
+  std::vector<bool> results;                // whether each purchase has succeeded
+  std::vector<std::string> pricedProducts;  // products whose prices the game has received
 
  private:
   const int platform_;
@@ -275,32 +311,35 @@ const Interruption interruptions[] = {
      .results = {}},
 };
 
-class InterruptedPurchase : public TestWithParam<Interruption> {};
+class InterruptedPurchase : public TestWithParam<Interruption> {
+ protected:
+  // Starts a purchase, lets the interruption happen, and closes all messages about it.
+  void buyWithInterruption() {
+    buyer.play(GetParam().before);
+    ASSERT_TRUE(buyer.buy());
+    buyer.play(GetParam().during);
+    buyer.play("device store ok; server silence off");
+    buyer.closeWindows();
+    EXPECT_EQ(buyer.results, GetParam().results);
+  }
+
+  Buyer buyer{GetParam().platform};
+};
 
 }  // namespace
 
-// Whatever happens, the player receives exactly what was paid for, and can go on buying.
+// Runs once for each of the interruptions, such as a lost connection. The player receives exactly
+// what was paid for, and can go on buying.
 TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
-  const Interruption& interruption = GetParam();
-  const int payments = interruption.paid ? 1 : 0;
-  Buyer buyer(interruption.platform);
-
-  buyer.play(interruption.before);
-  ASSERT_TRUE(buyer.buy());
-  buyer.play(interruption.during);
-  buyer.play("device store ok; server silence off");
-  buyer.closeWindows();
-  EXPECT_EQ(buyer.results, interruption.results);
+  const int payments = GetParam().paid ? 1 : 0;
+  buyWithInterruption();
 
   buyer.recover();
-  buyer.expectTotals({.payments = payments, .vipPoints = payments * HANDFUL_POINTS});
-  buyer.recover();  // must not credit the purchase again
-  buyer.expectTotals({.payments = payments, .vipPoints = payments * HANDFUL_POINTS});
+  buyer.expectHandfuls(payments);
 
-  buyer.results.clear();
   buyer.buySuccessfully();
-  EXPECT_THAT(buyer.results, ElementsAre(true));
-  buyer.expectTotals({.payments = payments + 1, .vipPoints = (payments + 1) * HANDFUL_POINTS});
+  buyer.recover();  // must not credit anything again
+  buyer.expectHandfuls(payments + 1);
 }
 
 INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(interruptions), PrintToStringParamName());
@@ -314,72 +353,66 @@ TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
 
   buyer.buySuccessfully();
 
-  buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
+  buyer.expectHandfuls(1);
 }
 
-// By mistake, the catalogue adds a pet to the bundle that doesn't exist. The server can't deliver
-// the bundle until the catalogue is corrected.
-TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
-  Buyer buyer(WEB);
-  localserver::StaticData& data = buyer.game.server().data;
+namespace {
+
+// Changes the catalogue, so that the handful of diamonds also contains a pet that doesn't exist.
+void addUnknownPetToHandful(localserver::StaticData& data) {
   const std::string diamonds = R"(<item type="currency" id="2" qty="80"/>)";
   const std::string unknownPet = R"(<item type="pet" id="999"/>)";
   const std::string book = Files::read(Files::project("localserver/data/BundleBook.xml"));
   data.put("BundleBook.xml", Util::fillIn(book, diamonds, diamonds + unknownPet));
-
-  buyer.buy();
-  buyer.game.until("descTxt", "Nothing is lost");
-  buyer.closeWindows();
-  buyer.reconnect();
-  EXPECT_EQ(buyer.uncreditedWebPayments(), 1u);
-
-  data.put("BundleBook.xml", book);
-  buyer.reconnect();
-  buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
 }
 
-// Buys a bundle that the server credits. Then the store forgets that the game has confirmed this,
-// as if the game had ended before it could do so.
-void buyWithoutConfirming(Buyer& buyer) {
-  buyer.play("device store silent");
-  buyer.buy();
-  const Json storeBefore = memory();
+void restoreCatalogue(localserver::StaticData& data) {
+  data.put("BundleBook.xml", Files::read(Files::project("localserver/data/BundleBook.xml")));
+}
+
+}  // namespace
+
+// The server can't deliver a bundle that contains an unknown pet.
+TEST(Purchases, WebPaymentWaitsUntilCatalogueIsCorrected) {
+  Buyer buyer(WEB);
+  addUnknownPetToHandful(buyer.game.server().data);
+  buyer.buy(HANDFUL);
+  buyer.closeWindows();
+  EXPECT_EQ(buyer.uncreditedWebPayments(), 1u);
+
+  restoreCatalogue(buyer.game.server().data);
   buyer.reconnect();
-  buyer.recover();  // credits the purchase, and confirms it to the store
-  remember([&](Json& store) { store = storeBefore; });
-  ASSERT_EQ(buyer.unconsumed(), 1u);
-  buyer.play("device store ok");
+
+  buyer.expectHandfuls(1);
 }
 
 // The store sells the product again only after the game has confirmed the first purchase.
-TEST(Purchases, UnconfirmedReceiptIsNotCreditedAgain) {
+TEST(Purchases, UnconfirmedPurchaseIsNotCreditedAgain) {
   Buyer buyer(ANDROID);
-  buyWithoutConfirming(buyer);
-
+  buyer.buyWithoutConfirming();
   buyer.buy();
   buyer.game.expect("descTxt", "There is a previous purchase");
   buyer.closeWindows();
+
   buyer.restore();
+
   buyer.game.expect("descTxt", "Purchase has already been redeemed.");
   buyer.closeWindows();
-
-  buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
+  buyer.expectHandfuls(1);
 }
 
-// The server's answer should name the transaction to consume. Without it, the game names the
-// product instead.
-TEST(Purchases, PurchaseWithoutTransactionIsConsumedByProduct) {
+// The server's reply usually names the transaction. Otherwise, the game confirms the product.
+TEST(Purchases, AreConfirmedToStoreEvenWithoutTransaction) {
   Buyer buyer(ANDROID);
   buyer.play("server silence on");
   buyer.buy();
-  buyer.game.wait(1000);
-  ASSERT_EQ(buyer.unconsumed(), 1u);
+  buyer.game.wait(1000);  // the store takes the money
+  EXPECT_EQ(buyer.unconsumed(), 1u);
 
   pushToAll(buyer.game.server(), BundleDALC::VALIDATE_PURCHASE,
-            {{EsConstants::PURCHASE_ERROR, Purchase::RETURNCODE_PURCHASE_SUCCEEDED},
-             {EsConstants::BUNDLE_TRANSACTION_ID, ""}});
-
+            {{EsConstants::PURCHASE_ERROR, Purchase::RETURNCODE_PURCHASE_SUCCEEDED}});
   buyer.game.expect("descTxt", "Thank you");
+
   EXPECT_EQ(buyer.unconsumed(), 0u);
 }
 
@@ -412,49 +445,43 @@ TEST(Purchases, CheckWithoutWebPaymentGivesNoItems) {
   EXPECT_TRUE(answered);
 }
 
-// The store needs two minutes for each purchase. The connection drops during the first one, so its
-// receipt arrives during the second one.
-TEST(Purchases, LateReceiptDoesNotCompleteNextPurchase) {
-  Buyer buyer(ANDROID);
-  buyer.play("device store slow");
-  buyer.buy(HANDFUL);
-  buyer.game.wait(1000);
-  buyer.reconnect();
-
-  buyer.buy(BAG);
-  buyer.game.wait(121'000);  // until both receipts have arrived
-  buyer.closeWindows();
-  EXPECT_THAT(buyer.results, ElementsAre(true));  // only the second purchase has a result
-
-  buyer.recover();  // credits the first purchase
-  buyer.expectTotals({.payments = 2, .vipPoints = HANDFUL_POINTS + BAG_POINTS});
-}
-
-TEST(Purchases, OtherProductsDoNotDisturbPurchaseUnderWay) {
+TEST(Purchases, SecondOneHasToWaitForFirst) {
   Buyer buyer(ANDROID);
   buyer.buy(BAG);
 
   EXPECT_FALSE(buyer.buy(HANDFUL));
-  buyer.storeSays(PURCHASE_FAILED, {{"productId", HANDFUL_PRODUCT}, {"errorID", 1}});
-
   buyer.game.expect("descTxt", "still under way");
-  buyer.closeWindows();  // takes long enough to complete the purchase of the bag
+  buyer.closeWindows();
+
   EXPECT_THAT(buyer.results, ElementsAre(true));
   buyer.expectTotals({.payments = 1, .vipPoints = BAG_POINTS});
 }
 
-TEST(Purchases, PaymentWithoutReceiptCanBeRestoredAfterLostConnection) {
+// The store may be late to report the result of an earlier purchase.
+TEST(Purchases, ResultOfOtherProductIsNotMistakenForTheirs) {
   Buyer buyer(ANDROID);
-  buyer.play("device store silent");
-  buyer.buy();
+  buyer.setService("store", "silent");
+  buyer.buy(BAG);
+
+  buyer.storeSays(PURCHASE_FAILED, {{"productId", HANDFUL_PRODUCT}});
   buyer.storeSays(PURCHASE_SUCCEEDED, {{"productId", HANDFUL_PRODUCT}});
+
+  buyer.game.expect("descTxt", "arrived late");
+  EXPECT_THAT(buyer.results, IsEmpty()) << "the store hasn't sold the bag yet";
+}
+
+TEST(Purchases, PaymentWithoutReceiptCanBeRestored) {
+  Buyer buyer(ANDROID);
+  buyer.setService("store", "silent");
+  buyer.buy();
+  buyer.storeSays(PURCHASE_SUCCEEDED, {{"productId", HANDFUL_PRODUCT}});  // without a receipt
+  buyer.closeWindows();
+  EXPECT_EQ(buyer.pointsReceived(), 0);
+
+  buyer.restore();
   buyer.closeWindows();
 
-  dropNextReply(buyer.game.server(), BundleDALC::RESTORE_IAP);
-  buyer.recover();
-  buyer.recover();
-
-  buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
+  buyer.expectHandfuls(1);
 }
 
 TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
@@ -471,94 +498,75 @@ TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
   buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
 }
 
-// Pays for both bundles without receiving them. The store keeps both receipts.
-void payWithoutReceipts(Buyer& buyer) {
-  buyer.play("device store silent");
-  for (int bundle : {HANDFUL, BAG}) {
-    buyer.buy(bundle);
-    buyer.reconnect();
-  }
-}
-
-TEST(Purchases, RestoringContinuesAfterRejectedReceipt) {
+TEST(Purchases, RejectedOneDoesNotKeepNextFromBeingRestored) {
   Buyer buyer(ANDROID);
-  payWithoutReceipts(buyer);
+  buyer.payWithoutReceipt(HANDFUL);
+  buyer.payWithoutReceipt(BAG);
   refuseNext(buyer.game.server(), BundleDALC::RESTORE_IAP, ErrorCode::SERVER_MAINTENANCE);
 
-  // The server rejects the first receipt for now, and credits the second one.
-  buyer.recover();
-  EXPECT_EQ(buyer.unconsumed(), 1u);
+  buyer.restore();
+  buyer.closeWindows();
 
-  // After a log-in, the same window restores the other one without a click.
+  EXPECT_EQ(buyer.pointsReceived(), BAG_POINTS);
+  EXPECT_EQ(buyer.unconsumed(), 1u) << "the store must keep the handful";
+}
+
+TEST(Purchases, CanBeRestoredWithoutClick) {
+  Buyer buyer(ANDROID);
+  buyer.payWithoutReceipt();
+
   const auto window = make<RestoreTransactions>();
   DialogManager::showDialog(window);
   window->forceRestore();
   buyer.closeWindows();
-  buyer.expectTotals({.payments = 2, .vipPoints = HANDFUL_POINTS + BAG_POINTS});
+
+  buyer.expectHandfuls(1);
 }
 
-// While the store doesn't answer properly, the game can't know that there are no purchases.
-TEST(Purchases, CanBeRestoredAfterFailuresOfStore) {
+// While the store is out of order, the game can't know whether it holds any purchases.
+TEST(Purchases, OnlyWorkingStoreCanHaveNoneToRestore) {
   Buyer buyer(ANDROID);
-  payWithoutReceipts(buyer);
-
-  for (const std::string mode : {"fail", "garbage", "silent"}) {
-    buyer.play("device billing " + mode);
+  const std::pair<std::string, std::string> failures[] = {
+      {"fail", "out of order"}, {"garbage", "can't be reached"}, {"silent", "can't be reached"}};
+  for (const auto& [failure, message] : failures) {
+    buyer.setService("billing", failure);
     buyer.restore();
-    buyer.play("until descTxt; gone \"no purchases\"");
+    buyer.game.until("RevampedDialogWindow", message);
     buyer.closeWindows();
   }
 
-  buyer.play("device billing ok");
-  buyer.recover();
-  buyer.expectTotals({.payments = 2, .vipPoints = HANDFUL_POINTS + BAG_POINTS});
+  buyer.setService("billing", "ok");
+  buyer.restore();
+  buyer.game.expect("RevampedDialogWindow", "no purchases");
 }
 
-// Each time the shop opens without prices, the game connects to the store again. The prices are
-// there the next time.
-TEST(Purchases, UnavailableStoreIsAskedAgain) {
+// The game connects to the store again when the shop opens, so the prices are there the next time.
+TEST(Purchases, PricesAppearOnceStoreWorksAgain) {
   Playing playing(ANDROID, "billing:fail");
   Driver& game = playing.game;
   game.login("veteran");
-  const auto openShopWithoutPrices = [&game] {
-    game.click("shopBtn");
-    game.expect("descTxt", "prices");
-    game.click("RevampedDialogWindow/closeBtn");
-    game.click("backBtn");
-  };
-  openShopWithoutPrices();
+  playing.setService("billing", "ok");
 
-  playing.play("device billing ok");
-  openShopWithoutPrices();
+  game.click("shopBtn");
+  game.expect("descTxt", "prices");  // they aren't available yet
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("backBtn");
 
   game.click("shopBtn");
   game.click("rubiesBtn");
   game.expect("bundle42", "4.99 USD");
 }
 
-// The store needs two minutes to send a price, but the game waits only 20 seconds.
-TEST(Purchases, LatePriceIsNotShownForOtherProduct) {
+// The store doesn't say which request it answers, so the prices may be those of an earlier one.
+TEST(Purchases, PricesOfOtherProductsAreIgnored) {
   Buyer buyer(ANDROID);
-  std::string price;
-  const auto askForPriceOf = [&price](const char* product) {
-    price = "unknown";
-    Purchase::instance().getItemDetails({product}, nullptr, [&price](PurchaseEvent& details) {
-      price = details.items.empty() ? "none" : details.items[0].price;
-    });
-  };
-  buyer.play("device billing slow");
-  askForPriceOf(HANDFUL_PRODUCT);
-  buyer.game.wait(110'000);  // until ten seconds before the price arrives
-  ASSERT_EQ(price, "none");
+  buyer.setService("billing", "silent");
+  buyer.requestPriceOf(BAG_PRODUCT);
 
-  askForPriceOf(BAG_PRODUCT);
-  buyer.game.wait(11'000);  // the price of the first product arrives
-  EXPECT_EQ(price, "none");
+  const Json handful = {{"productId", HANDFUL_PRODUCT}}, bag = {{"productId", BAG_PRODUCT}};
+  buyer.storeSays(PRICES, {{"validProducts", {handful, bag}}});
 
-  buyer.play("device billing ok");
-  askForPriceOf(BAG_PRODUCT);
-  buyer.game.wait(1000);
-  EXPECT_EQ(price, "4.99 USD");
+  EXPECT_THAT(buyer.pricedProducts, ElementsAre(BAG_PRODUCT));
 }
 
 // As a floating-point number, 1.10 * 100 is slightly more than 110.
@@ -594,26 +602,22 @@ TEST(Purchases, LocalPlatformGivesItemsForFree) {
   Buyer buyer(LOCAL);
   const int diamonds = buyer.player().credits();
 
-  buyer.buy(HANDFUL);
-  buyer.game.expect("descTxt", "Thank you");
-  EXPECT_EQ(buyer.player().credits(), diamonds + HANDFUL_DIAMONDS);
+  buyer.buySuccessfully(HANDFUL);
 
-  buyer.closeWindows();
+  EXPECT_EQ(buyer.player().credits(), diamonds + HANDFUL_DIAMONDS);
   buyer.expectTotals({.payments = 0, .vipPoints = HANDFUL_POINTS});
 }
 
-// The game thanks the player immediately, but the items arrive four seconds later.
+// The game thanks the player immediately, but here the items arrive four seconds later.
 TEST(Purchases, LateItemsOfLocalPlatformAreAnnounced) {
   Buyer buyer(LOCAL);
-  const int diamonds = buyer.player().credits();
   buyer.play("server lag 4000");
-
   buyer.buy(BAG);
   buyer.game.expect("descTxt", "Thank you");
   buyer.game.click("RevampedDialogWindow/closeBtn");
 
   buyer.game.until("VIPIncreasePopup");
   buyer.game.click("VIPIncreasePopup");
-  buyer.game.until("RevampedItemListWindow", "450 Diamonds");
-  EXPECT_EQ(buyer.player().credits(), diamonds + BAG_DIAMONDS);
+
+  buyer.game.until("RevampedItemListWindow", std::to_string(BAG_DIAMONDS) + " Diamonds");
 }

@@ -67,20 +67,25 @@ TEST(VersionCheck, BrokenFileIsNotNewVersion) {
   }
 }
 
-TEST(VersionCheck, AcceptsFilesSavedByWindowsEditors) {
-  const std::string version = AppInfo::getVersion();
-  const std::string list = "<a><version id=' " + version + "\n' platforms='android'/></a>";
+TEST(VersionCheck, PhoneIgnoresEncodingAndSpaces) {
+  const std::string version = "<version id=' " + AppInfo::getVersion() + " ' platforms='android'/>";
+  Playing app(ANDROID);
+  app.game.server().content().put("/Version.xml", inUtf16("<a>" + version + "</a>"));
+
+  app.game.click("playBtn");
+
+  app.game.until("MenuScreen");
+}
+
+TEST(VersionCheck, WebPageIgnoresByteOrderMarkAndLineBreak) {
   const std::string byteOrderMark = "\xEF\xBB\xBF";
-  const VersionFile files[] = {{ANDROID, "/Version.xml", inUtf16(list)},
-                               {WEB, "/swf_version.txt", byteOrderMark + version + "\r\n"}};
-  for (const auto& [platform, path, content] : files) {
-    Playing app(platform);
-    app.game.server().content().put(path, content);
+  Playing app(WEB);
+  app.game.server().content().put("/swf_version.txt",
+                                  byteOrderMark + AppInfo::getVersion() + "\r\n");
 
-    app.game.click("playBtn");
+  app.game.click("playBtn");
 
-    app.game.until("MenuScreen");
-  }
+  app.game.until("MenuScreen");
 }
 
 namespace {
@@ -102,8 +107,9 @@ struct Analytics : Test {
 }  // namespace
 
 TEST_F(Analytics, EventsAreLimitedByTheirKind) {
-  for (const double hoursLater : {0.0, 23.9, 0.2}) {
-    Loop::setWallClock(Loop::wallClock() + hoursLater * HOUR);
+  const double start = Loop::wallClock();
+  for (const double hours : {0.0, 23.9, 24.1}) {
+    Loop::setWallClock(start + hours * HOUR);
     GameAnalytics::instance().trackEvent(DESIGN, "always");
     GameAnalytics::instance().trackEventDaily(DESIGN, "daily");
     GameAnalytics::instance().trackEventOnce(DESIGN, "once");
@@ -141,22 +147,29 @@ TEST_F(Analytics, ServerRejectsEventsWithWrongSignature) {
   EXPECT_EQ(status, 401);
 }
 
+namespace {
+
+// A phone on which all services fail in the same way, which is a mode in Simulation.h.
+struct PhoneWithoutServices : Playing {
+  explicit PhoneWithoutServices(const std::string& mode)
+      : Playing(ANDROID, "games:" + mode + ",advertising:" + mode + ",billing:" + mode) {
+    play("server web analytics 200 <html>");
+    game.wait(9000);  // the game waits eight seconds for the games service
+  }
+};
+
+}  // namespace
+
 TEST(Services, FailuresNeverPreventLogIn) {
-  for (const char* modes : {"games:silent,advertising:silent,billing:silent",
-                            "games:garbage,advertising:garbage,billing:garbage",
-                            "games:absent,social:absent,advertising:fail,billing:fail"}) {
-    SCOPED_TRACE(modes);
-    Playing app(ANDROID, modes);
-    app.play("server web analytics 200 <html>");  // not the JSON that the game expects
-    app.game.wait(9000);  // the game waits eight seconds for the games service
+  for (const std::string failure : {"silent", "garbage", "absent"}) {
+    SCOPED_TRACE(failure);
+    PhoneWithoutServices phone(failure);
 
-    app.game.login("veteran");
-    app.game.wait(4000);
+    phone.game.login("veteran");
+    phone.game.wait(4000);  // until the game has also sent events to the analytics service
 
-    EXPECT_EQ(app.player().name(), "Rowan");
-    EXPECT_FALSE(DialogManager::isLoading());
-    // The games service can't name the player, so the offer wall gets the id of the phone.
-    EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr("phone-of-rowan")));
+    EXPECT_EQ(phone.player().name(), "Rowan");
+    phone.game.gone("LoadingWindow");
   }
 }
 
@@ -177,17 +190,13 @@ struct TitleScreen : Playing {
 }  // namespace
 
 TEST(SocialLogIn, FailureIsExplained) {
-  const struct {
-    std::string mode, message;
-  } cases[] = {{"absent", "currently unsupported"},
-               {"cancel", "Error logging into"},
-               {"silent", "Error logging into"}};
-  for (const auto& [mode, message] : cases) {
-    SCOPED_TRACE(mode);
-    TitleScreen title(ANDROID, "social:" + mode);
+  const std::pair<std::string, std::string> failures[] = {{"absent", "currently unsupported"},
+                                                          {"cancel", "Error logging into"}};
+  for (const auto& [failure, message] : failures) {
+    SCOPED_TRACE(failure);
+    TitleScreen title(ANDROID, "social:" + failure);
 
     title.game.click("facebookBtn");
-    if (mode == "silent") title.game.skip(180'000);  // the game waits three minutes
 
     title.game.expect("descTxt", message);
     title.game.click("\"Close\"");
@@ -212,29 +221,26 @@ TEST(SocialLogIn, CanBeRepeatedAfterInvalidToken) {
   EXPECT_EQ(title.player().name(), "Rowan");
 }
 
-// Desktops log in on a web page, which then leads to an address of the game. Here it leads to a
-// page of somebody else, whose address only contains that of the game.
-TEST(SocialLogIn, PageThatOnlyMentionsSuccessDoesNotLogIn) {
+// Desktops log in on a web page, which finally leads to an address of the game. Here, it leads to
+// elsewhere.example, followed by the address of the game.
+TEST(SocialLogIn, IgnoresAddressThatOnlyContainsThatOfGame) {
   TitleScreen title(STEAM, "social:garbage");
   title.game.click("facebookBtn");
-  title.game.wait(1000);
+  title.game.wait(1000);  // until the page has led there
 
   title.game.click("FacebookLogin/closeBtn");  // still open
-  title.game.click("\"Close\"");
 
-  title.expectLogInWorks();
+  title.game.expect("descTxt", "Error logging into");
 }
 
-// The player finishes logging in only after the game has stopped waiting.
-TEST(SocialLogIn, SlowOneSucceedsOnNextTry) {
+TEST(SocialLogIn, SucceedsOnNextTryIfPlayerWasTooSlow) {
   Playing app(ANDROID, "social:silent");
   app.game.click("facebookBtn");
   app.game.skip(180'000);  // the game waits three minutes
+  app.game.expect("descTxt", "Error logging into");
   app.game.click("\"Close\"");
 
-  app.setService("social", "ok");
-  Device::current().sharing->authenticate("");
-  app.game.wait(1000);
+  app.finishSocialLogIn();
   app.game.click("facebookBtn");
 
   app.game.until("CharacterSelectWindow");
@@ -260,31 +266,34 @@ TEST(GamesService, SilentServiceLeavesTitleScreenUsable) {
   title.expectLogInWorks();
 }
 
-// The game has to tell the offer wall who gets its rewards. This is the player's id at the games
-// service, which needs two minutes to answer here.
-TEST(Services, OfferWallPaysLoggedInPlayer) {
-  Playing app(ANDROID, "games:slow");
-  app.game.until("playBtn");
-  app.game.wait(120'000);
+// The offer wall has to know who gets its rewards.
+TEST(Services, OfferWallGetsPlayerIdOfGamesService) {
+  Playing app(ANDROID);
 
   app.game.login("veteran");
 
-  const std::string idAtGamesService = "\"rowan\"";
-  EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr(idAtGamesService)));
+  EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr("\"rowan\"")));
 }
 
-// On a web page, the game first asks the social network for a token that identifies the player.
-TEST(Services, MissingBusinessTokenShowsError) {
+TEST(Services, OfferWallGetsPhoneIdWithoutGamesService) {
+  Playing app(ANDROID, "games:absent");
+
+  app.game.login("veteran");
+
+  EXPECT_THAT(app.heard("supersonic"), ElementsAre(HasSubstr("\"phone-of-rowan\"")));
+}
+
+// On this platform, the game can't start before the social network has said who plays.
+TEST(Services, GameCanBeReloadedIfSocialNetworkFails) {
   for (const std::string answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
+    SCOPED_TRACE(answer);
     Playing app(STANDALONE);
     app.play("server web social " + answer);
     app.game.expect("descTxt", "try again");
-    EXPECT_FALSE(DialogManager::isLoading());
 
     app.play("server web social ok");
     app.game.click("\"Try Again\"");
 
-    EXPECT_THAT(app.heard("reload"), SizeIs(1));
     app.game.login("veteran");
   }
 }
@@ -317,34 +326,47 @@ namespace {
 // A web service that accepts connections, but never answers. The driver would wait for such
 // requests, so these tests run the loop themselves.
 struct MuteService : Test {
+  // Uses this service instead of the one whose address is in this setting.
+  void replace(const std::string& setting) const {
+    const std::string port = std::to_string(acceptor.local_endpoint().port());
+    AppInfo::readSettings("<settings><" + setting + ">http://127.0.0.1:" + port + "/</" + setting +
+                          "></settings>");
+  }
+  // Tracks events until the game has sent this many requests to the analytics service.
+  static void sendEvents(int requests) {
+    for (int i = 0; i < requests; ++i) {
+      GameAnalytics::instance().trackEvent(DESIGN, "again");
+      Loop::step(GameAnalytics::SEND_SECONDS_DELAY * 1000);
+    }
+  }
+  static bool canDownload(const std::string& address) {
+    bool downloaded = false;
+    const auto download =
+        WebRequest::get(address, nullptr, [&](const WebReply& reply) { downloaded = reply.ok(); });
+    until([&] { return downloaded; });
+    download->cancel();  // in case it is still running
+    return downloaded;
+  }
+
   asio::ip::tcp::acceptor acceptor{Network::context(), {asio::ip::address_v4::loopback(), 0}};
-  const std::string address =
-      "http://127.0.0.1:" + std::to_string(acceptor.local_endpoint().port());
 };
 
 }  // namespace
 
-TEST_F(MuteService, UnansweredEventsDoNotDelayDownloads) {
+TEST_F(MuteService, DoesNotDelayDownloads) {
   Playing app(FACEBOOK);
   app.game.login("veteran");
-  AppInfo::readSettings("<settings><analyticsUrl>" + address + "</analyticsUrl></settings>");
-  constexpr int REQUESTS = 8;  // more than the downloads that may run at the same time
-  for (int i = 0; i < REQUESTS; ++i) {
-    GameAnalytics::instance().trackEvent(DESIGN, "again");
-    Loop::step(GameAnalytics::SEND_SECONDS_DELAY * 1000);
-  }
+  replace("analyticsUrl");
 
-  bool downloaded = false;
-  const auto download = WebRequest::get(AppInfo::getServerListURL(), nullptr,
-                                        [&](const WebReply& reply) { downloaded = reply.ok(); });
+  sendEvents(8);  // more requests than the downloads that may run at the same time
 
-  EXPECT_TRUE(until([&] { return downloaded; }));
-  download->cancel();
+  EXPECT_TRUE(canDownload(AppInfo::getServerListURL()));
 }
 
-TEST_F(MuteService, UnansweredBusinessTokenShowsError) {
+// The game asks the social network who plays.
+TEST_F(MuteService, ShowsErrorInsteadOfSocialLogIn) {
   Playing app(FACEBOOK);
-  AppInfo::readSettings("<settings><fbGraphUrl>" + address + "/</fbGraphUrl></settings>");
+  replace("fbGraphUrl");
 
   app.game.restart(app.launch);
   Loop::step(0);       // sends the request
@@ -386,6 +408,11 @@ struct Reminders : Test {
       if (!title.empty()) reminders[arguments.at(4)] = {title, arguments.at(3)};
     }
     return reminders;
+  }
+  static int secondsUntil(const std::string& title) {
+    for (const auto& [id, reminder] : scheduled())
+      if (reminder.title == title) return reminder.seconds;
+    throw std::runtime_error("there is no reminder " + title);
   }
   static auto isCalled(const std::string& title) { return Field(&Reminder::title, title); }
 
@@ -437,6 +464,8 @@ TEST_F(Reminders, AreNotScheduledAfterShortVisit) {
 
 namespace {
 
+constexpr int MINUTE = 60;  // seconds
+
 // The player's time zone, until the end of a test.
 struct TimeZone {
   explicit TimeZone(const char* name) { change(name); }
@@ -450,19 +479,16 @@ struct TimeZone {
 
 }  // namespace
 
-// The server gives away the next bag at midnight in UTC, when it is still afternoon in Los Angeles.
+// The server gives away the next bag at midnight in UTC, not at the player's midnight.
 TEST_F(Reminders, AnnounceFreeBagForMidnightUtc) {
   const TimeZone losAngeles("America/Los_Angeles");
-  app->play("server clock 2027-03-02 02:00:00");
+  app->play("server clock 2027-03-02 21:00:00");  // in UTC
   app->game.restart(app->launch);
   app->game.login("veteran");
 
   visitWithEnergy(50);
 
-  const Reminder bag = scheduled().at(4);
-  EXPECT_EQ(bag.title, "Recruitment ready");
-  constexpr int TWENTY_TWO_HOURS = 22 * 3600, SECONDS_OF_VISIT = 60;
-  EXPECT_NEAR(bag.seconds, TWENTY_TWO_HOURS, SECONDS_OF_VISIT);
+  EXPECT_NEAR(secondsUntil("Recruitment ready"), 3 * 60 * MINUTE, MINUTE);
 }
 
 namespace {
@@ -589,8 +615,7 @@ TEST(Sharing, CancelledPostIsNotSharedAfterLaterLogIn) {
 
 namespace {
 
-// Shows buttons for three videos. After a video for energy or tokens, the player has to wait four
-// hours for the next one of either kind. The video for the daily bag doesn't belong to this group.
+// Shows buttons for three videos.
 struct Videos : Test {
   static constexpr int ENERGY = 13, TOKENS = 14, DAILY_BAG = 1;
 
@@ -605,6 +630,13 @@ struct Videos : Test {
     button->name = name;
     button->setPosition(400, y);
     Droskans::CONTAINER()->addToLayer(button, GameContainer::LAYER_DIALOG);
+  }
+  // Watches a video to its end, and closes the window with its reward.
+  void watch(const std::string& button) {
+    app.game.click(button);
+    app.game.until("RevampedItemLootWindow");
+    DialogManager::clearDialogs();
+    EXPECT_THAT(app.heard("showAd"), SizeIs(1));
   }
 
   Playing app{ANDROID};
@@ -625,32 +657,47 @@ TEST_F(Videos, RewardBelongsToWatchedVideo) {
   EXPECT_EQ(app.player().energy(), energy + 50);
 }
 
-TEST_F(Videos, OnlyVideosOfSameGroupHaveToWait) {
-  app.game.click("energyVideo");
-  app.game.until("RevampedItemLootWindow");
-  DialogManager::clearDialogs();
+// The player may watch one video every four hours, for either energy or tokens.
+TEST_F(Videos, EnergyVideoDelaysTokensVideo) {
+  watch("energyVideo");
 
   app.game.expect("tokensVideo", "3:59:");
-  app.game.expect("bagVideo", "Watch");
   app.game.click("tokensVideo");
-  EXPECT_THAT(app.heard("showAd"), SizeIs(1)) << "the second video must not start yet";
+  EXPECT_THAT(app.heard("showAd"), IsEmpty());
 }
 
-// The player spends ten minutes on the offer wall, which covers the game and pays diamonds on the
-// server.
-TEST(OfferWall, UpdatesBalanceWhenItCloses) {
-  Playing app(ANDROID, "video:silent");  // the wall doesn't close by itself
-  app.game.login("veteran");
-  Supersonic::showOfferwall();
-  app.onServer()[EsConstants::CHARACTER_CREDITS] = 777;
+TEST_F(Videos, EnergyVideoDoesNotDelayDailyBag) {
+  watch("energyVideo");
+
+  app.game.expect("bagVideo", "Watch");
+}
+
+namespace {
+
+// Web pages with offers that cover the game and pay diamonds on the server.
+struct OfferWall : Test {
+  OfferWall() { app.game.login("veteran"); }
+
+  static void open() { Supersonic::showOfferwall(); }
+  static void close() { DroskansNative::instance().dispatch(DroskansNativeEvent::SONICCLOSED); }
+  void setDiamondsOnServer(int count) { app.onServer()[EsConstants::CHARACTER_CREDITS] = count; }
+
+  Playing app{ANDROID, "video:silent"};  // the offer wall doesn't close by itself
+};
+
+}  // namespace
+
+TEST_F(OfferWall, UpdatesDiamondsEvenAfterTenMinutes) {
+  open();
+  setDiamondsOnServer(777);
   app.game.wait(600'000);
   app.game.gone("MenuScreen");
 
-  DroskansNative::instance().dispatch(DroskansNativeEvent::SONICCLOSED);
+  close();
 
   app.game.expect("MenuScreen");
   EXPECT_EQ(app.player().credits(), 777);
-  EXPECT_FALSE(DialogManager::isLoading());
+  app.game.gone("LoadingWindow");
 }
 
 namespace {

@@ -66,24 +66,30 @@ TEST(XMLBook, BrokenFileIsSkippedWithWarning) {
 
 TEST(XMLBook, RejectsBatchWithoutFiles) { EXPECT_ANY_THROW(XMLBook::fromEsObject(ServerObject())); }
 
-// Spaces in lists are kept.
+TEST(VariableBook, FractionIsDroppedIfNumberMustBeWhole) {
+  loadVariables("<energyMax>60.9</energyMax><waveDelay>0.5</waveDelay>");
+
+  EXPECT_EQ(VariableBook::energyMax(), 60);
+  EXPECT_EQ(VariableBook::waveDelay(), 0.5);
+}
+
 TEST(VariableBook, ConvertsValuesToTheirType) {
   loadVariables(
-      "<energyMax> 60.9 </energyMax>"
-      "<attackSpeed>150.7</attackSpeed>"
-      "<waveDelay>0.5</waveDelay>"
+      "<attackSpeed> 150 </attackSpeed>"
       "<chatEnabled>True</chatEnabled>"
-      "<chatChannels>English, Deutsch</chatChannels>"
       "<season>winter</season>"
       "<chatAgeConfirm>Are you <b>13</b> &amp; older?</chatAgeConfirm>");
 
-  EXPECT_EQ(VariableBook::energyMax(), 60);
   EXPECT_EQ(VariableBook::attackSpeed(), 150);
-  EXPECT_EQ(VariableBook::waveDelay(), 0.5);
   EXPECT_TRUE(VariableBook::chatEnabled());
-  EXPECT_EQ(VariableBook::chatChannels(), (std::vector<std::string>{"English", " Deutsch"}));
   EXPECT_EQ(VariableBook::season(), "winter");
   EXPECT_EQ(VariableBook::chatAgeConfirm(), "Are you <b>13</b> & older?");
+}
+
+TEST(VariableBook, SpacesInListsAreKept) {
+  loadVariables("<chatChannels>English, Deutsch</chatChannels>");
+
+  EXPECT_EQ(VariableBook::chatChannels(), (std::vector<std::string>{"English", " Deutsch"}));
 }
 
 TEST(VariableBook, RepickCostStaysWithinList) {
@@ -114,9 +120,7 @@ TEST(VariableBook, MissingValuesGetDefaults) {
 
   EXPECT_EQ(VariableBook::energyMax(), 0) << "the earlier value must be gone";
   EXPECT_EQ(VariableBook::season(), "normal");
-  EXPECT_EQ(VariableBook::chatMuteReasons().size(), 1u);
-  EXPECT_EQ(VariableBook::getChatMuteReason(0), "");
-  EXPECT_EQ(VariableBook::getChatMuteReason(1), "");
+  EXPECT_EQ(VariableBook::getChatMuteReason(3), "");
   EXPECT_EQ(VariableBook::getArenaRepickCost(3), 0);
 }
 

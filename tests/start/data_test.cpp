@@ -71,38 +71,51 @@ TEST(DataFiles, MissingOrBrokenNecessaryFileIsRejected) {
   }
 }
 
-// To look for other crashes, set the environment variable SEEDS to the number of rounds. This also
-// prints why files were rejected.
-TEST(DataFiles, OddValuesDoNotCrashGame) {
-  const char* chosenSeeds = std::getenv("SEEDS");
-  const int seeds = chosenSeeds ? std::atoi(chosenSeeds) : 40;
-  const auto server = make<localserver::Server>(localserver::Settings::isolated());
-  const std::vector<ServerObject> intactFiles = filesOf(server->data);
-  constexpr int veteran = 2;  // id of the account
-  const ServerObject record = localserver::toServerObject(
-      localserver::playerRecord(*server, server->accounts.players.at(veteran)));
-
-  int accepted = 0;
-  for (int seed = 0; seed < seeds; ++seed) {
-    SCOPED_TRACE(seed);
-    std::mt19937 random(seed);
+// Damages the data files at random, and loads them together with a player's record.
+class DamagedFiles : public testing::Test {
+ protected:
+  // Returns false if the game rejects the files with an exception.
+  bool areAccepted(int seed) const {
     constexpr int rarities[] = {20, 40, 80, 160, 320};
     const int rarity = rarities[seed % std::size(rarities)];
+    std::mt19937 random(seed);
     std::vector<ServerObject> files;
-    for (const ServerObject& file : intactFiles) files.push_back(spoiledCopy(file, random, rarity));
+    for (const ServerObject& file : intactFiles_)
+      files.push_back(spoiledCopy(file, random, rarity));
 
-    // The game may reject the files with an exception, but it mustn't crash.
     try {
       buildCatalogues(files);
-      Character::fromEsObject(record);
-      ++accepted;
+      Character::fromEsObject(record_);
+      return true;
     } catch (const std::exception& error) {
-      if (chosenSeeds) std::printf("%d: %s\n", seed, error.what());
+      if (std::getenv("SEEDS")) std::printf("%d: %s\n", seed, error.what());
+      return false;
     }
   }
 
-  // Otherwise, the damage would be too great to test much.
-  EXPECT_GT(accepted, seeds / 2);
+ private:
+  static constexpr int VETERAN = 2;  // id of the account
+
+  const Ref<localserver::Server> server_ =
+      make<localserver::Server>(localserver::Settings::isolated());
+  const std::vector<ServerObject> intactFiles_ = filesOf(server_->data);
+  const ServerObject record_ = localserver::toServerObject(
+      localserver::playerRecord(*server_, server_->accounts.players.at(VETERAN)));
+};
+
+// To look for other crashes, set the environment variable SEEDS to the number of rounds. This also
+// prints why files were rejected.
+TEST_F(DamagedFiles, DoNotCrashGame) {
+  const char* chosenRounds = std::getenv("SEEDS");
+  const int rounds = chosenRounds ? std::atoi(chosenRounds) : 40;
+
+  int accepted = 0;
+  for (int seed = 0; seed < rounds; ++seed) {
+    SCOPED_TRACE(seed);
+    if (areAccepted(seed)) ++accepted;
+  }
+
+  EXPECT_GT(accepted, rounds / 2) << "too much damage to test anything else";
 }
 
 }  // namespace

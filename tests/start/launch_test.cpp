@@ -11,6 +11,9 @@
 
 namespace {
 
+// Arguments that choose the platform.
+constexpr const char *WEB_PAGE = "platform=0", *PHONE = "platform=2", *DESKTOP = "platform=7";
+
 class Launching : public ::testing::Test {
  protected:
   Launching() {
@@ -44,18 +47,25 @@ TEST_F(Launching, UsesDefaultsWithoutParameters) {
   EXPECT_FALSE(AppInfo::live());
 }
 
-TEST_F(Launching, ParametersOverrideSettingsUnlessEmpty) {
-  launch({"contentUrl=http://127.0.0.1:9/a=b", "platform=7", "userID=me", "live=TRUE", "phpUrl="});
+TEST_F(Launching, ReadsParameters) {
+  launch({"contentUrl=http://127.0.0.1:9/a=b", "userID=me", "live=TRUE", DESKTOP});
 
   EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/a=b/");
-  EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
   EXPECT_EQ(AppInfo::userID(), "me");
-  EXPECT_TRUE(AppInfo::isDesktop());
   EXPECT_TRUE(AppInfo::live());
+  EXPECT_TRUE(AppInfo::isDesktop());
+}
+
+TEST_F(Launching, UsesSettingInsteadOfEmptyParameter) {
+  AppInfo::readSettings("<settings><phpUrl>http://web/</phpUrl></settings>");
+
+  launch({"phpUrl="});
+
+  EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
 }
 
 TEST_F(Launching, DesktopFindsServerAtContentHostOfSettings) {
-  launch({"contentUrl=http://127.0.0.1:9/", "platform=7"});
+  launch({"contentUrl=http://127.0.0.1:9/", DESKTOP});
 
   EXPECT_EQ(AppInfo::serverUrl(), "http://content/");
 }
@@ -92,11 +102,20 @@ TEST_F(Launching, MissingAddressIsEmpty) { EXPECT_EQ(AppInfo::baseAddress("analy
 
 TEST_F(Launching, PhonesIgnoreAddressParameters) {
   Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
-  launch({"contentUrl=http://elsewhere/", "platform=abc", "device=phone"});
-  EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_ANDROID);
+
+  launch({"device=phone", "contentUrl=http://elsewhere/"});
+
   EXPECT_EQ(AppInfo::contentUrl(), "http://content/");
-  EXPECT_TRUE(AppInfo::live());
+}
+
+TEST_F(Launching, PhonesKnowTheirPlatform) {
+  Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
+
+  launch({"device=phone"});
+
+  EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_ANDROID);
   EXPECT_EQ(AppInfo::getServerURL(), "http://content/Server.xml");
+  EXPECT_TRUE(AppInfo::live()) << "phones always play on the live servers";
 }
 
 TEST_F(Launching, ConvertsPlatformNames) {
@@ -114,40 +133,58 @@ TEST_F(Launching, ConvertsPlatformNames) {
 // Whether phones install an asset with the game.
 constexpr bool INSTALLED = true, DOWNLOADED = false;
 
-// Describes where an asset is loaded from, and whether it is saved on the device.
-std::string describe(const AssetURL::Address& found) {
-  std::string description = found.address;
-  if (found.local) description += " local";
-  if (found.save) description += " save";
-  return description;
+constexpr const char* PICTURE = "zembo_assets/images/pets/a.png";
+
+TEST_F(Launching, WebPageLoadsPicturesFromContentHost) {
+  launch({WEB_PAGE});
+
+  const AssetURL::Address found = AssetURL::resolve(PICTURE, INSTALLED);
+
+  EXPECT_EQ(found.address, std::string("http://content/") + PICTURE);
+  EXPECT_FALSE(found.local);
+  EXPECT_FALSE(found.save);
 }
 
-TEST_F(Launching, AssetAddressDependsOnPlatform) {
-  const std::string path = "zembo_assets/images/pets/a.png";
+TEST_F(Launching, AllPicturesAreInstalledOnDesktop) {
+  launch({DESKTOP});
 
-  launch({"platform=0"});  // a web page
-  EXPECT_EQ(describe(AssetURL::resolve(path, INSTALLED)), "http://content/" + path);
+  const AssetURL::Address found = AssetURL::resolve(PICTURE, DOWNLOADED);
 
-  launch({"platform=7"});  // a computer, on which all assets are installed
-  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), path + " local");
-
-  launch({"platform=2"});  // a phone
-  EXPECT_EQ(describe(AssetURL::resolve(path, INSTALLED)), path + " local");
+  EXPECT_EQ(found.address, PICTURE);
+  EXPECT_TRUE(found.local);
 }
 
-TEST_F(Launching, PhoneLoadsSavedAssetFromItsFolder) {
-  const std::string folder = ::testing::TempDir() + "cache";
-  setenv("XDG_DATA_HOME", folder.c_str(), 1);
-  const std::string path = "zembo_assets/images/pets/a.png";
-  launch({"platform=2"});
+TEST_F(Launching, SomePicturesAreInstalledOnPhone) {
+  launch({PHONE});
 
-  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), "http://content/" + path + " save");
+  EXPECT_TRUE(AssetURL::resolve(PICTURE, INSTALLED).local);
+  EXPECT_FALSE(AssetURL::resolve(PICTURE, DOWNLOADED).local);
+}
 
-  Files::write(AssetURL::getFullPath(path), "a picture");
-  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), AssetURL::getFullPath(path));
+// Uses another folder for the files that the game saves, until the end of a test.
+class EmptyStorage {
+ public:
+  EmptyStorage() { setenv("XDG_DATA_HOME", folder_.c_str(), 1); }
+  ~EmptyStorage() {
+    std::filesystem::remove_all(folder_);
+    unsetenv("XDG_DATA_HOME");
+  }
 
-  std::filesystem::remove_all(folder);
-  unsetenv("XDG_DATA_HOME");
+ private:
+  const std::string folder_ = ::testing::TempDir() + "cache";
+};
+
+TEST_F(Launching, PhoneDownloadsPictureOnce) {
+  const EmptyStorage storage;
+  launch({PHONE});
+  const AssetURL::Address first = AssetURL::resolve(PICTURE, DOWNLOADED);
+  EXPECT_EQ(first.address, std::string("http://content/") + PICTURE);
+  EXPECT_TRUE(first.save);
+
+  const std::string savedFile = AssetURL::getFullPath(PICTURE);
+  Files::write(savedFile, "a picture");
+
+  EXPECT_EQ(AssetURL::resolve(PICTURE, DOWNLOADED).address, savedFile);
 }
 
 TEST_F(Launching, RejectsPathsOutsideContentFolder) {

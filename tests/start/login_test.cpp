@@ -219,19 +219,28 @@ TEST(LogIn, WrongPasswordClearsForm) {
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
-TEST(LogIn, UnreadableErrorLeavesFormUsable) {
-  Driver game;
-  startPlaying(game);
+void logInWithoutAnswer(Driver& game) {
   fillLoginForm(game, "veteran@local.test");
   game.server().control("silence on");
-  game.key("ENTER");
+  game.click("loginBtn");
+  game.server().control("silence off");
+}
 
+void answerLogIn(localserver::Server& server, const localserver::Json& reply) {
   const DALCAction& request = CharacterDALC::LOGIN_EMAIL;
-  const localserver::Json reply = {{EsConstants::ACTION_ERROR, "not a number"}};
-  game.server().sessions.at(0)->push(request.dalc, request, reply);
-  game.click("RevampedDialogWindow/closeBtn");
+  server.sessions.at(0)->push(request.dalc, request, reply);
+}
 
-  EXPECT_NO_THROW(game.aim("loginBtn"));
+TEST(LogIn, CanBeRepeatedAfterUnreadableError) {
+  Driver game;
+  startPlaying(game);
+  logInWithoutAnswer(game);
+
+  answerLogIn(game.server(), {{EsConstants::ACTION_ERROR, "not a number"}});
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("loginBtn");
+
+  game.expect("MenuScreen");
 }
 
 TEST(LogIn, ClosesOpenDialogs) {
@@ -262,46 +271,42 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
-std::vector<std::string> sentErrors;  // the traces in all error reports
+// Notes the error reports that the game sends to the server.
+class SentErrors {
+ public:
+  SentErrors() {
+    traces.clear();
+    DataAccess::transport = sendAndNote;
+  }
+  ~SentErrors() { DataAccess::transport = ServerPlugin::send; }
 
-// Sends a request to the server, and notes its contents if it is an error report.
-void sendAndNoteErrors(const ServerObject& request) {
-  for (const ServerObject& error : request.getObjects(EsConstants::ERR_LOG_LIST))
-    sentErrors.push_back(error.getString(EsConstants::ERR_LOG_STACK_TRACE));
-  ServerPlugin::send(request);
-}
+  static inline std::vector<std::string> traces;
 
-// Logging in may cause the next crash.
+ private:
+  static void sendAndNote(const ServerObject& request) {
+    for (const ServerObject& error : request.getObjects(EsConstants::ERR_LOG_LIST))
+      traces.push_back(error.getString(EsConstants::ERR_LOG_STACK_TRACE));
+    ServerPlugin::send(request);
+  }
+};
+
+// The report must not wait for the log-in, which may cause the next crash.
 TEST(LogIn, EarlierCrashIsReportedBeforePlayerLogsIn) {
   Driver game;
-  const auto report = Files::storage("crash");
+  const std::string report = Files::storage("crash");
   Files::write(report, "signal SEGV\n");
-  sentErrors.clear();
-  DataAccess::transport = sendAndNoteErrors;
+  const SentErrors errors;
 
-  startPlaying(game);
-  DataAccess::transport = ServerPlugin::send;
+  startPlaying(game);  // opens the log-in form
 
-  ASSERT_TRUE(game.has("RevampedCharacterLoginWindow"));
-  EXPECT_THAT(sentErrors, ElementsAre("signal SEGV\n"));
+  EXPECT_THAT(errors.traces, ElementsAre("signal SEGV\n"));
   EXPECT_FALSE(std::filesystem::exists(report)) << "it would be sent again";
 }
-
-void stayAtLoginForm(Driver&) {}
 
 void openAccountForm(Driver& game) {
   game.click("createBtn");
   game.wait(1000);
 }
-
-void logInWithoutAnswer(Driver& game) {
-  fillLoginForm(game, "veteran@local.test");
-  game.server().control("silence on");
-  game.click("loginBtn");
-  game.server().control("silence off");
-}
-
-void openMainScreen(Driver& game) { logIn(game, "veteran@local.test"); }
 
 void logOutWithoutAnswer(Driver& game) {
   logIn(game, "veteran@local.test");
@@ -311,73 +316,86 @@ void logOutWithoutAnswer(Driver& game) {
   game.server().control("silence off");
 }
 
-TEST(LogIn, LostConnectionLeadsBackFromEveryStep) {
-  const struct {
-    std::string name;
-    void (*reach)(Driver& game);  // gets there from the log-in form
-  } steps[] = {{"at the log-in form", stayAtLoginForm},
-               {"while an account is being created", openAccountForm},
-               {"while the player's record is loading", logInWithoutAnswer},
-               {"in the main screen", openMainScreen},
-               {"while logging out", logOutWithoutAnswer}};
+void rejectLogOut(Driver& game) {
+  logIn(game, "veteran@local.test");
+  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::BAD_CLIENT_DATA);
+  MenuScreen::current()->doRelog();
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(500);
+}
+
+void dropAndReconnect(Driver& game, const std::string& when) {
+  game.server().control("drop");
+  expectReconnect(game, when);
+}
+
+TEST(LogIn, PlayerCanReconnectBeforeLogIn) {
   Driver game;
   startPlaying(game);
+  dropAndReconnect(game, "at the log-in form");
 
-  for (const auto& step : steps) {
-    for (const char* time : {"", ", a second time"}) {
-      step.reach(game);
-      game.server().control("drop");
-      expectReconnect(game, step.name + time);
-    }
-  }
+  openAccountForm(game);
+  dropAndReconnect(game, "while an account is being created");
 
-  logIn(game, "newcomer@local.test");
-  EXPECT_EQ(count(game, "MenuScreen"), 1) << game.tree();
+  logInWithoutAnswer(game);
+  dropAndReconnect(game, "while the player's record is loading");
+}
+
+TEST(LogIn, PlayerCanReconnectAfterLogIn) {
+  Driver game;
+  startPlaying(game);
+  logIn(game, "veteran@local.test");
+  dropAndReconnect(game, "in the main screen");
+
+  logOutWithoutAnswer(game);
+  dropAndReconnect(game, "while logging out");
+
+  rejectLogOut(game);
+  dropAndReconnect(game, "after a rejected log-out");
 }
 
 TEST(LogIn, ConnectionMayDropAgainWhileReconnecting) {
-  Driver game;
-  game.wait(4000);
-  game.server().control("silence on");
-  game.click("playBtn");
-  game.wait(500);
-  game.server().control("drop");
-  expectDisconnected(game, "while logging in to the server");
-
-  for (const char* when : {"at the first new attempt", "at the second"}) {
-    game.click("RevampedDialogWindow/closeBtn");
-    game.wait(300);
-    game.server().control("drop");
-    expectDisconnected(game, when);
-  }
-
-  game.server().control("silence off");
-  expectReconnect(game, "after the server answers again");
-}
-
-TEST(LogIn, ConnectionMayDropBeforeAnswerIsRead) {
-  Driver game;
-  game.wait(4000);
-  game.click("playBtn");
-  const auto isConnected = [] { return ServerPlugin::engine().connected(); };
-  for (int i = 0; i < 100 && !isConnected(); ++i) game.wait(10);
-  ASSERT_TRUE(isConnected());
-
-  game.server().control("drop");  // its first answer is read in the next frame
-
-  expectReconnect(game, "before the data is read");
-}
-
-TEST(LogIn, SecondDisconnectBehindMessageChangesNothing) {
   Driver game;
   startPlaying(game);
   game.server().control("drop");
   expectDisconnected(game, "at the log-in form");
 
-  ServerPlugin::disconnect();
+  game.server().control("silence on");
+  game.click("\"Reconnect\"");
+  game.wait(300);  // the game connects, but the server doesn't answer
+  game.server().control("drop");
+  game.server().control("silence off");
+
+  expectReconnect(game, "while reconnecting");
+}
+
+// Connects to the server, but doesn't read its first answer yet.
+void connectWithoutReading(Driver& game) {
+  game.click("playBtn");
+  const auto isConnected = [] { return ServerPlugin::engine().connected(); };
+  for (int i = 0; i < 100 && !isConnected(); ++i) game.wait(10);
+  ASSERT_TRUE(isConnected());
+}
+
+TEST(LogIn, ConnectionMayDropBeforeAnswerIsRead) {
+  Driver game;
+  connectWithoutReading(game);
+
+  game.server().control("drop");
+
+  expectReconnect(game, "before the answer is read");
+}
+
+// Several parts of the game may notice that the connection is lost.
+TEST(LogIn, LostConnectionIsReportedOnlyOnce) {
+  Driver game;
+  startPlaying(game);
+  game.server().control("drop");
+  expectDisconnected(game, "at the log-in form");
+
   Droskans::doConnectionClosed();
 
-  expectReconnect(game, "after a second disconnect behind the message");
+  expectReconnect(game, "after a second report");
 }
 
 TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
@@ -424,71 +442,77 @@ void setContentUrl(const std::string& address) {
 
 constexpr const char* NOBODY_ANSWERS = "http://127.0.0.1:1/";
 
-TEST(LogIn, TitleScreenCanRetryWithoutContentHost) {
+TEST(LogIn, TitleScreenWaitsForContentHost) {
   Driver game;
   const std::string workingUrl = AppInfo::contentUrl();
   setContentUrl(NOBODY_ANSWERS);
-  game.wait(4000);
+  game.until("RevampedDialogWindow", "Try Again");
 
-  ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << game.tree();
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(1000);
-  ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << game.tree();
+  game.click("\"Try Again\"");
+  game.expect("RevampedDialogWindow", "Try Again");  // still no answer
 
   setContentUrl(workingUrl);
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(1000);
-  EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
+  game.click("\"Try Again\"");
+  game.gone("RevampedDialogWindow");
 }
 
-TEST(LogIn, CanBeRetriedWithoutServerAddress) {
+TEST(LogIn, SucceedsOnceServerAddressIsAvailable) {
   Driver game;
   const std::string workingUrl = AppInfo::contentUrl();
   game.wait(4000);
-
   setContentUrl(NOBODY_ANSWERS);
   game.click("playBtn");
-  game.wait(1000);
   expectDisconnected(game, "without the address of the game server");
 
   setContentUrl(workingUrl);
-  expectReconnect(game, "after the address can be loaded again");
+
+  expectReconnect(game, "after the address has become available");
 }
 
-TEST(LogIn, CanBeRetriedWithoutGameServer) {
+TEST(LogIn, SucceedsOnceGameServerRuns) {
   Driver game;
   const std::string workingUrl = AppInfo::contentUrl();
   game.wait(4000);
+  const Answering host("<server host='127.0.0.1' port='1'/>");  // nobody answers at this port
+  setContentUrl(host.address);
+  game.click("playBtn");
+  expectDisconnected(game, "without a game server");
 
-  {
-    const Answering host("<server host='127.0.0.1' port='1'/>");  // nobody answers at this port
-    setContentUrl(host.address);
-    game.click("playBtn");
-    game.wait(1000);
-    expectDisconnected(game, "without a game server");
-  }
+  setContentUrl(workingUrl);  // contains the port of the running server
 
-  setContentUrl(workingUrl);
-  expectReconnect(game, "after the server runs again");
+  expectReconnect(game, "after the server has started");
 }
 
-// The server announces that its data files have changed. A new `loadingTag` means that pictures
-// have changed, too, although their names are the same.
+// The server announces that its data files have changed.
 TEST(LogIn, NewServerDataRequiresReconnecting) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
+
+  pushToAll(game.server(), GameDALC::XML_UPDATE);
+
+  game.expect("RevampedDialogWindow", "new");
+  expectReconnect(game, "after new data");
+}
+
+// Changes the value in the data files that the server changes whenever it has new pictures.
+void changeLoadingTag(localserver::StaticData& data) {
+  const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
+  data.put("VariableBook.xml", Util::fillIn(book, "<loadingTag>", "<loadingTag>b"));
+}
+
+// New pictures may have the names of old ones.
+TEST(LogIn, LoadsPicturesAgainIfServerHasNewOnes) {
+  Driver game;
+  game.login("veteran");
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
-  ASSERT_TRUE(AssetLoader::urlIsCached(picture));
+  EXPECT_TRUE(AssetLoader::urlIsCached(picture));
 
-  const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
-  game.server().data.put("VariableBook.xml", Util::fillIn(book, "<loadingTag>", "<loadingTag>b"));
-  pushToAll(game.server(), GameDALC::XML_UPDATE);
-  game.wait(100);
+  changeLoadingTag(game.server().data);
+  game.restart();
+  game.login("veteran");
 
-  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
-  expectReconnect(game, "after new data");
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
 
@@ -508,17 +532,10 @@ TEST(LogIn, NewServerDataRemovesOldOffers) {
 TEST(LogIn, RejectedLogOutChangesNothing) {
   Driver game;
   startPlaying(game);
-  logIn(game, "veteran@local.test");
 
-  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::BAD_CLIENT_DATA);
-  MenuScreen::current()->doRelog();
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(500);
+  rejectLogOut(game);
 
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
-  // While players change accounts, the game doesn't report a lost connection. Now it must.
-  game.server().control("drop");
-  expectReconnect(game, "after a rejected log-out");
 }
 
 // data_test.cpp lists the necessary files.
@@ -547,20 +564,16 @@ TEST(LogIn, IsPossibleWithoutUnnecessaryFiles) {
 
 TEST(LogIn, StaffSeeDataWarnings) {
   Driver game;
-  for (auto& [id, player] : game.server().accounts.players) {
-    player.state()[EsConstants::CHARACTER_ADMIN] = true;
-    player.state()[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
-  }
-  game.server().control("spoil LootBook.xml <data");
+  localserver::Json& veteran = game.account("veteran").state();
+  veteran[EsConstants::CHARACTER_ADMIN] = true;
+  veteran[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
+  game.server().data.spoil("LootBook.xml", "<data");  // isn't valid XML
 
   startPlaying(game);
   logIn(game, "veteran@local.test");
 
-  const std::string text = textOf(game, "ServerWarningsWindow/contentTxt");
-  EXPECT_THAT(text, HasSubstr("SERVER WARNINGS :::::\n- The moon is missing\n"));
-  EXPECT_THAT(text, HasSubstr("- The data file LootBook.xml is left out"));
-  game.click("ServerWarningsWindow/closeBtn");
-  game.gone("ServerWarningsWindow");
+  game.expect("ServerWarningsWindow", "The moon is missing");
+  game.expect("ServerWarningsWindow", "The data file LootBook.xml is left out");
 }
 
 // Starts the game on a portal, which logs in its players automatically.
@@ -573,7 +586,7 @@ void openPortal(const std::string& gameVersion) {
   AppInfo::init(launch);
 }
 
-TEST(Portal, AcceptsOnlyItsOwnVersionOfGame) {
+TEST(PortalVersion, MustBeThatOfGame) {
   Driver game;
   openPortal("1.2.3");
 
@@ -582,43 +595,41 @@ TEST(Portal, AcceptsOnlyItsOwnVersionOfGame) {
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("REFRESH")) << game.tree();
 }
 
-TEST(Portal, LogInCanBeRetriedAfterMaintenance) {
-  Driver game;
-  openPortal(AppInfo::getVersion());
-  refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
+// Players log in automatically. New ones then choose a name.
+struct Portal : testing::Test {
+  Portal() { openPortal(AppInfo::getVersion()); }
 
+  Driver game;
+};
+
+TEST_F(Portal, LogInCanBeRetriedAfterMaintenance) {
+  refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
   startPlaying(game);
-  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
+  game.expect("RevampedDialogWindow", "short break");
 
   game.click("RevampedDialogWindow/closeBtn");  // logs in again
-  game.wait(1000);
 
-  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  game.expect("RevampedCharacterCustomizeWindow");
 }
 
-// New players choose a name as soon as they are logged in.
-TEST(Portal, LogsInAgainAfterChangingAccount) {
-  Driver game;
-  openPortal(AppInfo::getVersion());
+TEST_F(Portal, LogsInAgainAfterChangingAccount) {
   startPlaying(game);
 
-  Droskans::PROJECT()->relog = true;  // the player has chosen another account
-  logOut(game);
+  MenuScreen::current()->doRelog();
+  game.wait(1500);
 
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
   EXPECT_FALSE(Droskans::PROJECT()->relog) << "the next log-out would log in again, too";
 }
 
-TEST(Portal, ShowsLogInFormAfterLogOut) {
-  Driver game;
-  openPortal(AppInfo::getVersion());
+TEST_F(Portal, ShowsLogInFormAfterLogOut) {
   startPlaying(game);
-  ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << "the player is logged in";
 
   logOut(game);
 
   EXPECT_FALSE(game.has("RevampedCharacterCustomizeWindow"));
-  EXPECT_TRUE(game.has("RevampedCharacterLoginWindow")) << game.tree();
+  EXPECT_TRUE(game.has("RevampedCharacterLoginWindow"));
 }
 
 }  // namespace

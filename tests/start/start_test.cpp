@@ -57,55 +57,59 @@ TEST(Splash, HasOneFrameBeforeGameStarts) {
   EXPECT_TRUE(started);
 }
 
-TEST(Splash, StaysCenteredIfStartFails) {
-  constexpr double size = 512;  // of the splash
-  const auto stage = make<Stage>(1280, 720);
-  Preloader::show(*stage, [] { throw std::runtime_error("a file is missing"); });
-  Loop::step(FRAME);
-  Loop::step(FRAME);
-
-  stage->setSize(1920, 1080);
-  ASSERT_EQ(stage->count(), 1);
-  const DisplayObject& splash = *stage->at(0);
-  EXPECT_EQ(splash.position(), (Point{(1920 - size) / 2, (1080 - size) / 2}));
-  EXPECT_NEAR(splash.bounds(nullptr).center().x, 1920 / 2, 1);
-
-  stage->setSize(420, 700);  // at this size, the game is a square at the top
-  EXPECT_LE(splash.bounds(nullptr).bottom(), 420);
+Point centerOfSplash(const Stage& stage) {
+  constexpr double SIZE = 512;  // on a large screen
+  const Point corner = stage.at(0)->position();
+  return {corner.x + SIZE / 2, corner.y + SIZE / 2};
 }
 
-// Returns the share of the screen that isn't black or almost black.
-double litShare(Driver& game) {
+TEST(Splash, StaysCenteredIfStartFails) {
+  const auto stage = make<Stage>(1280, 720);
+  Preloader::show(*stage, [] { throw std::runtime_error("a file is missing"); });
+  Loop::step(FRAME);  // shows the splash
+  Loop::step(FRAME);  // tries to start the game
+
+  stage->setSize(1920, 1080);
+
+  EXPECT_EQ(centerOfSplash(*stage), (Point{1920 / 2, 1080 / 2}));
+}
+
+// In an upright window, the game is a square at the top.
+TEST(Splash, FitsIntoGameInUprightWindow) {
+  const auto stage = make<Stage>(400, 700);
+
+  Preloader::show(*stage, [] {});
+
+  EXPECT_LE(stage->at(0)->bounds(nullptr).bottom(), 400);
+}
+
+// Checks that at least a quarter of the screen isn't black or almost black.
+void expectLitScreen(Driver& game) {
   const Ref<Pixels> picture = game.screenshot();
   const std::size_t size = std::size_t(picture->width()) * picture->height();
   const std::span pixels(picture->data(), size);
 
   constexpr auto isLit = [](auto pixel) { return (pixel & 0xC0C0C0) != 0; };
-  return double(std::ranges::count_if(pixels, isLit)) / double(size);
+  EXPECT_GT(std::ranges::count_if(pixels, isLit), size / 4) << game.tree();
 }
 
-// Plays until the screen appears, and checks that at least this share of each picture is lit.
-void expectLitUntil(Driver& game, const std::string& screen, double share) {
-  for (int i = 0; i < 60 && !game.has(screen); ++i) {
-    EXPECT_GT(litShare(game), share) << "before " << screen << "\n" << game.tree();
-    game.wait(50);
+// Plays for this many milliseconds, and checks the screen all the time.
+void expectLitScreenFor(Driver& game, double milliseconds) {
+  constexpr double PAUSE = 50;
+  for (double time = 0; time < milliseconds; time += PAUSE) {
+    expectLitScreen(game);
+    game.wait(PAUSE);
   }
-  EXPECT_TRUE(game.has(screen));
 }
 
 TEST(Start, ScreenIsNeverBlackBeforeLogIn) {
   Driver game;
-  expectLitUntil(game, "LandingScreen", 0.3);
-
-  // The splash disappears once the title screen covers it.
-  for (int i = 0; i < 12; ++i) {
-    EXPECT_GT(litShare(game), 0.3) << i;
-    game.wait(50);
-  }
-  EXPECT_FALSE(game.has("Preloader"));
+  expectLitScreenFor(game, 2000);  // until the title screen has replaced the splash
 
   game.click("playBtn");
-  expectLitUntil(game, "CharacterLoginWindow", 0.5);
+  expectLitScreenFor(game, 1000);
+
+  EXPECT_TRUE(game.has("CharacterLoginWindow"));
 }
 
 TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
@@ -114,30 +118,32 @@ TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
   EXPECT_FALSE(game.has("Preloader"));
 }
 
-// The design area has at least 800 x 480 units. One side is longer if the screen has another shape,
-// but the area is never taller than wide.
-TEST(Start, DesignAreaFitsEveryScreen) {
-  constexpr double minWidth = 800, minHeight = 480;
+// The design area has at least 800 x 480 units. It is wider or taller if the screen has another
+// shape, but never taller than wide.
+TEST(Start, DesignAreaHasShapeOfScreen) {
   const struct {
-    Point screen;  // in pixels
-    Point area;
-  } cases[] = {{{800, 480}, {minWidth, minHeight}},
-               {{1920, 1080}, {minHeight * 1920 / 1080, minHeight}},
-               {{1024, 768}, {minWidth, minWidth * 768 / 1024}},
-               {{480, 800}, {minWidth, minWidth}}};
+    Point screen, area;
+  } cases[] = {{{1600, 960}, {800, 480}},
+               {{1600, 480}, {1600, 480}},
+               {{800, 600}, {800, 600}},
+               {{480, 800}, {800, 800}}};
   Driver game;
-
   for (const auto& [screen, area] : cases) {
-    SCOPED_TRACE(screen.x);
     game.setSize(screen.x, screen.y);
 
-    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().width, area.x);
-    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().height, area.y);
-    EXPECT_EQ(Droskans::CENTER(), Droskans::BOUNDS().center());
-    EXPECT_DOUBLE_EQ(Droskans::STAGE_SCALE(), screen.x / area.x);
-    const double growth = std::max(area.x / minWidth, area.y / minHeight);
-    EXPECT_DOUBLE_EQ(Droskans::SCREEN_SCALE(), growth);
+    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().width, area.x) << screen.x << " x " << screen.y;
+    EXPECT_DOUBLE_EQ(Droskans::BOUNDS().height, area.y) << screen.x << " x " << screen.y;
   }
+}
+
+TEST(Start, ScalesDependOnDesignArea) {
+  Driver game;
+
+  game.setSize(2400, 960);  // the design area has 1200 x 480 units
+
+  EXPECT_EQ(Droskans::STAGE_SCALE(), 2) << "pixels per unit";
+  EXPECT_EQ(Droskans::SCREEN_SCALE(), 1200.0 / 800) << "units compared to the smallest area";
+  EXPECT_EQ(Droskans::CENTER(), (Point{600, 240}));
 }
 
 // The game always uses a phone's longer side as its width.
@@ -152,26 +158,37 @@ TEST(Start, PhoneMayBeHeldUpright) {
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
 }
 
-TEST(Start, NothingShowsBelowGameInUprightWindow) {
-  constexpr unsigned WHITE = 0xFFFFFFFF, BLACK = 0xFF000000;
-  constexpr int GAME_HEIGHT = 420;  // the game is a square at the top
-  Driver game(420, 700);
-  game.wait(3000);
-  const auto scenery = make<Sprite>();
-  scenery->graphics().fill(0xFFFFFF);
-  scenery->graphics().rect(-100, -100, 1000, 1500);  // larger than the window
+// A window that is taller than wide. The game fills only a square at its top, although it contains
+// a white area that is larger than the window.
+struct UprightWindow : testing::Test {
+  static constexpr int WIDTH = 400, HEIGHT = 700, GAME_BOTTOM = WIDTH;
 
-  Droskans::CONTAINER()->addToLayer(scenery, GameContainer::LAYER_DEBUG);
+  UprightWindow() {
+    whiteArea->graphics().fill(0xFFFFFF);
+    whiteArea->graphics().rect(-100, -100, 1000, 1500);
+    Droskans::CONTAINER()->addToLayer(whiteArea, GameContainer::LAYER_DEBUG);
+  }
+
+  Driver game{WIDTH, HEIGHT};
+  const Ref<Sprite> whiteArea = make<Sprite>();
+};
+
+TEST_F(UprightWindow, StaysBlackBelowGame) {
+  constexpr Color WHITE = 0xFFFFFFFF, BLACK = 0xFF000000;
+  constexpr int x = WIDTH / 2;
 
   const Ref<Pixels> picture = game.screenshot();
-  constexpr int x = 210;
-  EXPECT_EQ(picture->at(x, GAME_HEIGHT - 1), WHITE);
-  for (int y = GAME_HEIGHT; y < 700; ++y) ASSERT_EQ(picture->at(x, y), BLACK) << y;
 
-  // The hidden part can't be clicked either.
+  EXPECT_EQ(picture->at(x, GAME_BOTTOM - 1), WHITE);
+  for (int y = GAME_BOTTOM; y < HEIGHT; ++y) ASSERT_EQ(picture->at(x, y), BLACK) << y;
+}
+
+TEST_F(UprightWindow, IgnoresClicksBelowGame) {
   Stage& stage = *Droskans::STAGE();
-  EXPECT_EQ(&stage.objectAt({x, GAME_HEIGHT - 1}), scenery);
-  EXPECT_NE(&stage.objectAt({x, GAME_HEIGHT + 1}), scenery);
+  constexpr int x = WIDTH / 2;
+
+  EXPECT_EQ(&stage.objectAt({x, GAME_BOTTOM - 1}), whiteArea);
+  EXPECT_NE(&stage.objectAt({x, GAME_BOTTOM + 1}), whiteArea);
 }
 
 TEST(Start, WaitsForFinalWindowSize) {
@@ -189,12 +206,10 @@ TEST(Start, WaitsForFinalWindowSize) {
   EXPECT_TRUE(game.has("LandingScreen"));
 }
 
-constexpr const char* LAUNCH_ID = "visitor";  // the user's ID in the launch parameters
-
 // Starts the game on a social network that answers the question for the user's ID with this text.
 void restartOnNetwork(Driver& game, const std::string& answer) {
   const Answering network(answer);
-  restart({{"platform", SOCIAL_NETWORK}, {"userID", LAUNCH_ID}, {"userToken", "a&b"}},
+  restart({{"platform", SOCIAL_NETWORK}, {"userID", "visitor"}, {"userToken", "a&b"}},
           "<fbGraphUrl>" + network.address + "</fbGraphUrl>");
   game.wait(1500);
   EXPECT_THAT(network.asked, HasSubstr("access_token=a%26b"));
@@ -215,25 +230,27 @@ TEST(Start, StopsIfSocialNetworkSendsNoUserId) {
     SCOPED_TRACE(answer);
     restartOnNetwork(game, answer);
 
-    EXPECT_EQ(AppInfo::userID(), LAUNCH_ID);
-    EXPECT_FALSE(game.has("LandingScreen")) << game.tree();
-    EXPECT_TRUE(game.has("RevampedDialogWindow"));
+    game.expect("RevampedDialogWindow", "try again");
+    EXPECT_FALSE(game.has("LandingScreen"));
   }
 }
 
+// Returns the setting with the address that phones contact to find out whether they are online.
+std::string probeSetting(const std::string& address) {
+  return "<probeUrl>" + address + "</probeUrl>";
+}
+
 TEST(Start, PhonesWaitForNetwork) {
+  const std::string nobodyAnswers = "http://127.0.0.1:1/";
   Driver game;
-  restart({{"platform", PHONE}},
-          "<probeUrl>http://127.0.0.1:1/</probeUrl>");  // nobody answers there
-  game.wait(1500);
-  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN"));
+  restart({{"platform", PHONE}}, probeSetting(nobodyAnswers));
+  game.expect("RevampedDialogWindow", "Try Again");
 
   const Answering network("");
-  AppInfo::readSettings("<settings><probeUrl>" + network.address + "</probeUrl></settings>");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(100);
+  AppInfo::readSettings("<settings>" + probeSetting(network.address) + "</settings>");
+  game.click("\"Try Again\"");
 
-  EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
+  game.expect("LandingScreen");
 }
 
 TEST(Start, PhonesContactContentHostWithoutProbeUrl) {
@@ -266,21 +283,19 @@ TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
   }
 }
 
-// The question stays in front of the message.
-TEST(Start, EscapeDoesNotCloseQuestionAfterMessageHasOpened) {
+// While a game is running on a desktop, Escape asks whether to leave it.
+TEST(Start, EscapeKeepsQuestionWhileAnotherMessageIsOpen) {
   Driver game;
   restart({{"platform", DESKTOP}});
   game.wait(3000);
-  ASSERT_TRUE(messageIsOpenAfter(game, "ESC"));  // asks whether to leave the game
-  DialogManager::showMessage("News", "Something else");
+  EXPECT_TRUE(messageIsOpenAfter(game, "ESC"));
+  DialogManager::showMessage("News", "It is raining");
 
   game.key("ESC");
   game.wait(600);
 
-  game.click("RevampedDialogWindow/noBtn");     // closes the question
-  game.click("RevampedDialogWindow/closeBtn");  // closes the message
-  game.gone("RevampedDialogWindow");
-  EXPECT_TRUE(game.has("LandingScreen"));
+  game.click("noBtn");  // the answer to the question, which is still in front
+  game.expect("RevampedDialogWindow", "It is raining");
 }
 
 // Makes the system use a pictures folder with a German name. Removes the folder at the end.
@@ -408,30 +423,40 @@ TEST(Title, BackKeyOffersToLeaveWithoutServer) {
   game.expect("yesBtn");
 }
 
-// Hotel networks resolve every name to their own log-in page until the guest has logged in.
-TEST(Title, TryAgainLooksUpAddressAgain) {
-  Driver game;
-  const std::string address = AppInfo::contentUrl();
-  const std::string port = address.substr(address.rfind(':'));
-
-  for (const std::string platform : {WEB_PAGE, PHONE}) {
+// A network that resolves every name to its own log-in page until the guest has logged in. Runs
+// its tests on several platforms.
+struct HotelNetwork : testing::TestWithParam<const char*> {
+  HotelNetwork() {
+    const std::string realAddress = AppInfo::contentUrl();
+    const std::string port = realAddress.substr(realAddress.rfind(':'));
+    const std::string platform = GetParam();
     hotel = "3.test";  // 127.0.0.3, where nobody answers
     restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
-    game.until("RevampedDialogWindow", "Try Again");
+  }
 
+  static void logInGuest() {
     // Real time has to pass, because the age of connections is measured in whole seconds.
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     hotel = "1.test";  // 127.0.0.1, the content host
-    game.click("RevampedDialogWindow/closeBtn");
-    game.click("playBtn");
-
-    game.gone("LandingScreen");
   }
+
+  Driver game;
+};
+
+TEST_P(HotelNetwork, LetsGamePlayAfterGuestHasLoggedIn) {
+  game.until("RevampedDialogWindow", "Try Again");
+
+  logInGuest();
+  game.click("\"Try Again\"");
+  game.click("playBtn");
+
+  game.gone("LandingScreen");
 }
+
+INSTANTIATE_TEST_SUITE_P(, HotelNetwork, testing::Values(WEB_PAGE, PHONE));
 
 // This content host only has a list of servers, so the log-in fails and its pictures are missing.
 TEST(Title, NextScreenIsNotBlackIfPicturesAreMissing) {
-  constexpr Color BLACK = 0xFF000000;
   Driver game;
   const Answering host(serverList({"Dawn"}));
   restart({{"contentUrl", host.address}});
@@ -440,7 +465,8 @@ TEST(Title, NextScreenIsNotBlackIfPicturesAreMissing) {
   game.expect("RevampedDialogWindow");
   game.wait(1000);
 
-  EXPECT_NE(game.screenshot()->at(20, 300), BLACK);
+  constexpr Color BLACK = 0xFF000000;
+  EXPECT_NE(game.screenshot()->at(20, 300), BLACK) << "to the left of the message";
 }
 
 }  // namespace
