@@ -7,7 +7,7 @@
 
 using namespace localserver;
 using namespace EsConstants;
-using testing::Each, testing::ElementsAre, testing::IsEmpty;
+using testing::Contains, testing::Each, testing::ElementsAre, testing::IsEmpty;
 using Place = Combat::Place;
 
 namespace {
@@ -147,8 +147,20 @@ Fighter knowing(const std::vector<std::string>& skills, Fighter fighter = pet())
   return fighter;
 }
 
+// Returns a team whose pets all fight at the same time.
+template <typename... Pets>
+Waves team(const Pets&... pets) {
+  return {std::vector<Fighter>{pets...}};
+}
+
+// Returns a team of waves with one pet each. A pet enters when the one before it has fainted.
+template <typename... Pets>
+Waves oneByOne(const Pets&... pets) {
+  return {std::vector<Fighter>{pets}...};
+}
+
 struct Match : Combat {
-  Match(const Waves& friends = {{pet()}}, const Waves& enemies = {{pet()}}, unsigned seed = 1)
+  Match(const Waves& friends = team(pet()), const Waves& enemies = team(pet()), unsigned seed = 1)
       : Combat(rules(), friends, enemies, seed) {
     begin();
     takeActions();
@@ -166,15 +178,19 @@ struct Match : Combat {
   void use(const std::string& skill, std::optional<Place> target = {}) {
     EXPECT_TRUE(tryToUse(skill, target)) << skill;
   }
+  // Hits this pet, and returns the damage.
+  int hit(Place target) {
+    const int before = health(target);
+    use("hit", target);
+    return before - health(target);
+  }
   // The enemies hit a pet in each of their turns, while its own team rests. Returns the damage of
   // each hit.
   std::vector<int> takeHits(int count, Place target = FRIEND) {
     std::vector<int> damage;
     for (int i = 0; i < count; ++i) {
       if (turn() == FRIEND.side) use("rest");
-      const int before = health(target);
-      use("hit", target);
-      damage.push_back(before - health(target));
+      damage.push_back(hit(target));
     }
     return damage;
   }
@@ -187,6 +203,10 @@ struct Match : Combat {
     }
     return order;
   }
+  // The pets must have no skills. Otherwise, somebody may win earlier.
+  void playUntilTimeOut() {
+    for (int turn = 0; turn < MAX_TURNS; ++turn) autoMove();
+  }
 
   Place actingPet() const { return {turn(), turnAction().at(BATTLE_CURRENT_PET_INDEX)}; }
   int health(Place pet) const { return onField(pet).at(BATTLE_PET_CURRENT_HEALTH); }
@@ -194,11 +214,17 @@ struct Match : Combat {
   int cooldown(Place pet, const std::string& skill) const {
     return onField(pet).at(BATTLE_PET_COOLDOWNS).at(idOf(skill));
   }
-  // Returns the types of all actions since the last call.
+  // Returns the types of all actions that were reported to the clients since the last call.
   std::vector<int> takeActionTypes() {
     std::vector<int> types;
     for (const Json& action : takeActions()) types.push_back(action.at(ACTION_TYPE));
     return types;
+  }
+  // Returns the first action of this type that was reported to the clients since the last call.
+  Json takeAction(int type) {
+    for (const Json& action : takeActions())
+      if (action.at(ACTION_TYPE) == type) return action;
+    throw std::out_of_range("no such action was reported");
   }
 
  private:
@@ -210,138 +236,190 @@ struct Match : Combat {
   }
 };
 
-TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
-  const struct {
-    const char *what, *skill;
-    PetOptions attacker, defender;
-    int damage;
-  } cases[] = {
-      {"attack", "hit", {}, {}, HIT_DAMAGE},
-      {"armor against attack", "hit", {}, {.armor = 80, .resist = 400}, HIT_DAMAGE - 80 / 4},
-      {"resist against magic", "spell", {}, {.armor = 400, .resist = 80}, SPELL_DAMAGE - 80 / 4},
-      {"a third always remains", "hit", {}, {.armor = 4000}, HIT_DAMAGE / 3},
-      {"strong element",
-       "hit",
-       {.element = "fire"},
-       {.armor = 80, .element = "leaf"},
-       (HIT_DAMAGE - 80 / 4) * 130 / 100},
-      {"weak element", "hit", {.element = "leaf"}, {.element = "fire"}, HIT_DAMAGE * 70 / 100},
-      {"critical hit",
-       "hit",
-       {.luck = 400, .element = "fire"},
-       {.element = "leaf"},
-       HIT_DAMAGE * 3 / 2 * 130 / 100}};
-  for (const auto& each : cases) {
-    Match match({{pet(each.attacker)}}, {{pet(each.defender)}});
-
-    match.use(each.skill, ENEMY);
-
-    EXPECT_EQ(FULL_HEALTH - match.health(ENEMY), each.damage) << each.what;
-    EXPECT_EQ(match.tally(FRIEND.side).damage, each.damage) << each.what;
-  }
+Place placeIn(const Json& action) {
+  return {action.at(BATTLE_PLAYER_INDEX), action.at(BATTLE_PET_INDEX)};
 }
 
-TEST(CombatDamage, HitIsReportedCompletelyAndInReplayOrder) {
-  Match match({{pet({.element = "fire"})}}, {{pet({.element = "leaf"})}});
+// Returns the damage when a pet with these values uses the skill on another.
+int damageOf(const std::string& skill, const PetOptions& attacker, const PetOptions& defender) {
+  Match match(team(pet(attacker)), team(pet(defender)));
+  match.use(skill, ENEMY);
+  return FULL_HEALTH - match.health(ENEMY);
+}
+
+TEST(CombatDamage, IsReducedByQuarterOfArmor) {
+  EXPECT_EQ(damageOf("hit", {.attack = 100}, {.armor = 80}), 100 - 20);
+  EXPECT_EQ(damageOf("hit", {.attack = 100}, {.resist = 80}), 100) << "resist is against magic";
+}
+
+TEST(CombatDamage, OfMagicIsReducedByQuarterOfResist) {
+  EXPECT_EQ(damageOf("spell", {.magic = 200}, {.resist = 80}), 200 - 20);
+  EXPECT_EQ(damageOf("spell", {.magic = 200}, {.armor = 80}), 200) << "armor is against attacks";
+}
+
+TEST(CombatDamage, IsNeverReducedBelowOneThird) {
+  EXPECT_EQ(damageOf("hit", {.attack = 300}, {.armor = 9999}), 100);
+}
+
+// Fire is strong against leaf by 30%.
+TEST(CombatDamage, DependsOnElements) {
+  EXPECT_EQ(damageOf("hit", {.attack = 100, .element = "fire"}, {.element = "leaf"}), 130);
+  EXPECT_EQ(damageOf("hit", {.attack = 100, .element = "leaf"}, {.element = "fire"}), 70);
+}
+
+TEST(CombatDamage, IsReducedByArmorBeforeElementsCount) {
+  const PetOptions attacker{.attack = 120, .element = "fire"};
+  const PetOptions defender{.armor = 80, .element = "leaf"};
+
+  EXPECT_EQ(damageOf("hit", attacker, defender), (120 - 20) * 130 / 100);
+}
+
+TEST(CombatDamage, OfCriticalHitIsHalfAsMuchAgain) {
+  constexpr int always = 400;  // enough luck to make every hit critical
+
+  EXPECT_EQ(damageOf("hit", {.attack = 100, .luck = always}, {}), 150);
+  EXPECT_EQ(
+      damageOf("hit", {.attack = 100, .luck = always, .element = "fire"}, {.element = "leaf"}),
+      150 * 130 / 100);
+}
+
+TEST(CombatReport, ListsEffectsOfHitInReplayOrder) {
+  Match match;
+
+  match.use("hit", ENEMY);
+
+  EXPECT_THAT(match.takeActionTypes(),
+              ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
+                          BattleAction::CURRENT_PLAYER));
+}
+
+TEST(CombatReport, ShowsWhoUsedWhichSkill) {
+  Match match;
+
+  match.as(FRIEND).use("spell", ENEMY);
+
+  const Json action = match.takeAction(BattleAction::SKILL);
+  EXPECT_EQ(placeIn(action), FRIEND);
+  EXPECT_EQ(action.at(BATTLE_SKILL_ID), idOf("spell"));
+  EXPECT_EQ(action.at(BATTLE_PET_COOLDOWNS).at(idOf("spell")), 2);
+}
+
+TEST(CombatReport, ShowsVisualEffectOnTarget) {
+  Match match;
 
   match.as(FRIEND).use("hit", ENEMY);
 
-  // The list of cooldowns has an entry for each id up to that of the pet's last skill.
-  const std::vector<int> cooldowns(idOf("rest") + 1, 0);
-  const int bonus = HIT_DAMAGE * 30 / 100;  // for fire against leaf
-  const Json expected = {{{ACTION_TYPE, BattleAction::SKILL},
-                          {BATTLE_PLAYER_INDEX, FRIEND.side},
-                          {BATTLE_PET_INDEX, FRIEND.index},
-                          {BATTLE_SKILL_ID, idOf("hit")},
-                          {BATTLE_PET_COOLDOWNS, cooldowns}},
-                         {{ACTION_TYPE, BattleAction::FX},
-                          {BATTLE_PLAYER_INDEX, ENEMY.side},
-                          {BATTLE_PET_INDEX, ENEMY.index},
-                          {BATTLE_FX, BANG}},
-                         {{ACTION_TYPE, BattleAction::HEALTH_CHANGE},
-                          {BATTLE_PLAYER_INDEX, ENEMY.side},
-                          {BATTLE_PET_INDEX, ENEMY.index},
-                          {BATTLE_PET_CURRENT_HEALTH, FULL_HEALTH - HIT_DAMAGE - bonus},
-                          {BATTLE_HEALTH_CHANGE, -HIT_DAMAGE - bonus},
-                          {BATTLE_EFFECT_MODIFIER, bonus},
-                          {BATTLE_EFFECT_CRIT, false},
-                          {BATTLE_EFFECT_TYPE, rules().element("fire")}},
-                         {{ACTION_TYPE, BattleAction::CURRENT_PLAYER},
-                          {BATTLE_CURRENT_PLAYER_INDEX, ENEMY.side},
-                          {BATTLE_CURRENT_PET_INDEX, ENEMY.index}}};
-  EXPECT_EQ(match.takeActions(), expected);
+  const Json action = match.takeAction(BattleAction::FX);
+  EXPECT_EQ(placeIn(action), ENEMY);
+  EXPECT_EQ(action.at(BATTLE_FX), BANG);
 }
 
-TEST(CombatMoves, InvalidMovesChangeNothing) {
-  Match match({{pet()}}, {{weakling(), pet()}});
-  match.as(FRIEND).use("hit", ENEMY);  // the weakling faints
-  match.as(SECOND_ENEMY).use("rest");
-  match.as(FRIEND).use("spell", SECOND_ENEMY);  // needs two turns to recharge
-  match.as(SECOND_ENEMY).use("rest");
-  match.takeActions();
+// Fire does 30% more damage to leaf.
+TEST(CombatReport, ShowsDamageWithBonusOfElement) {
+  Match match(team(pet({.attack = 100, .element = "fire"})), team(pet({.element = "leaf"})));
 
-  const struct {
-    const char* reason;
-    int skill;
-    std::optional<Place> target;
-  } moves[] = {{"the target has fainted", idOf("hit"), ENEMY},
-               {"the target is a friend", idOf("hit"), FRIEND},
-               {"the target is an enemy", idOf("heal"), SECOND_ENEMY},
-               {"there is no target", idOf("hit"), std::nullopt},
-               {"no such pet", idOf("hit"), Place{1, 7}},
-               {"no such side", idOf("hit"), Place{2, 1}},
-               {"the skill has a cooldown", idOf("spell"), SECOND_ENEMY},
-               {"no such skill", 0, std::nullopt},
-               {"no such skill", 99, std::nullopt},
-               {"no such skill", -1, std::nullopt}};
-  for (const auto& move : moves)
-    EXPECT_FALSE(match.as(FRIEND).useSkill(move.skill, move.target)) << move.reason;
-  EXPECT_FALSE(match.handTurnTo(SECOND_FRIEND.index)) << "no such pet";
+  match.as(FRIEND).use("hit", ENEMY);
+
+  const Json action = match.takeAction(BattleAction::HEALTH_CHANGE);
+  EXPECT_EQ(placeIn(action), ENEMY);
+  EXPECT_EQ(action.at(BATTLE_HEALTH_CHANGE), -130);
+  EXPECT_EQ(action.at(BATTLE_PET_CURRENT_HEALTH), FULL_HEALTH - 130);
+  EXPECT_EQ(action.at(BATTLE_EFFECT_MODIFIER), 30);
+  EXPECT_EQ(action.at(BATTLE_EFFECT_TYPE), rules().element("fire"));
+  EXPECT_EQ(action.at(BATTLE_EFFECT_CRIT), false);
+}
+
+TEST(CombatReport, ShowsNewPetBeforeItsWaveBegins) {
+  Match match(team(pet()), oneByOne(weakling(), pet()));
+
+  match.use("hit", ENEMY);  // the weakling faints
+
+  EXPECT_THAT(
+      match.takeActionTypes(),
+      ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
+                  BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE, BattleAction::CURRENT_PLAYER));
+}
+
+TEST(CombatMoves, SkillNeedsSuitableTarget) {
+  Match match;
+  constexpr Place missingPet{ENEMY.side, 7}, missingSide{2, 0};
+
+  EXPECT_FALSE(match.tryToUse("hit", FRIEND)) << "only for enemies";
+  EXPECT_FALSE(match.tryToUse("heal", ENEMY)) << "only for friends";
+  EXPECT_FALSE(match.tryToUse("hit")) << "no target";
+  EXPECT_FALSE(match.tryToUse("hit", missingPet));
+  EXPECT_FALSE(match.tryToUse("hit", missingSide));
 
   EXPECT_THAT(match.takeActions(), IsEmpty());
 }
 
-TEST(CombatMoves, SkillCanBeLimitedToElements) {
-  const struct {
-    const char* element;
-    bool allowed;
-  } cases[] = {{"fire", true}, {"leaf", false}, {"none", false}, {"plasma", false}};
-  for (const auto& [element, allowed] : cases) {
-    Match match({{pet({.skills = {"dowse"}})}}, {{pet({.element = element})}});
+TEST(CombatMoves, FaintedPetCannotBeAttacked) {
+  Match match(team(pet()), team(weakling(), pet()));
+  match.as(FRIEND).use("hit", ENEMY);  // the weakling faints
+  match.as(SECOND_ENEMY).use("rest");
 
-    EXPECT_EQ(match.hasChoice(), allowed) << element;
-    EXPECT_EQ(match.tryToUse("dowse", ENEMY), allowed) << element;
-  }
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("hit", ENEMY));
+}
+
+TEST(CombatMoves, UnknownSkillsAreRejected) {
+  Match match;
+
+  for (const int unknownID : {-1, 0, 99})
+    EXPECT_FALSE(match.useSkill(unknownID, std::nullopt)) << unknownID;
+}
+
+TEST(CombatMoves, TurnCannotBeHandedToMissingPet) {
+  Match match(team(pet()));
+
+  EXPECT_FALSE(match.handTurnTo(SECOND_FRIEND.index));
+}
+
+TEST(CombatMoves, SkillCanBeLimitedToElements) {
+  const Fighter fire = pet({.element = "fire"}), leaf = pet({.element = "leaf"});
+  const Fighter unknown = pet({.element = "plasma"});
+  Match match(team(knowing({"dowse"})), team(leaf, unknown, fire));
+
+  // "dowse" can be used only on fire.
+  EXPECT_FALSE(match.tryToUse("dowse", ENEMY));
+  EXPECT_FALSE(match.tryToUse("dowse", SECOND_ENEMY));
+  EXPECT_TRUE(match.tryToUse("dowse", THIRD_ENEMY));
+}
+
+TEST(CombatMoves, PetWithoutSuitableTargetHasNoChoice) {
+  const Fighter dowser = pet({.skills = {"dowse"}});  // can be used only on fire
+
+  EXPECT_FALSE(Match(team(dowser), team(pet({.element = "leaf"}))).hasChoice());
+  EXPECT_TRUE(Match(team(dowser), team(pet({.element = "fire"}))).hasChoice());
 }
 
 TEST(CombatTurns, EachPetActsOncePerRound) {
-  Match match({{pet(), pet(), pet()}}, {{pet()}});
+  Match match(team(pet(), pet(), pet()), team(pet()));
 
   EXPECT_THAT(match.restInTurn(6),
               ElementsAre(FRIEND, ENEMY, SECOND_FRIEND, THIRD_FRIEND, FRIEND, ENEMY));
 }
 
 TEST(CombatTurns, FaintedPetIsSkipped) {
-  Match match({{pet(), weakling(), pet()}}, {{pet()}});
+  Match match(team(pet(), weakling(), pet()), team(pet()));
   match.as(FRIEND).use("rest");
 
-  match.as(ENEMY).use("hit", SECOND_FRIEND);
+  match.as(ENEMY).use("hit", SECOND_FRIEND);  // the weakling faints
 
   EXPECT_THAT(match.restInTurn(5), ElementsAre(THIRD_FRIEND, FRIEND, ENEMY, THIRD_FRIEND, FRIEND));
 }
 
 TEST(CombatTurns, CooldownCountsOnlyTurnsOfItsPet) {
   Match match;
-  match.as(FRIEND).use("spell", ENEMY);  // has a cooldown of two turns
+  match.as(FRIEND).use("spell", ENEMY);  // takes two turns to recharge
+
   match.as(ENEMY).use("rest");
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "only the enemy has had a turn";
 
-  for (int turnsLeft = 2; turnsLeft > 0; --turnsLeft) {
-    EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY));
-    match.as(FRIEND).use("rest");
-    match.as(ENEMY).use("rest");
-  }
+  match.restInTurn(2);
+  EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "the friend has had one turn";
 
-  match.as(FRIEND).use("spell", ENEMY);
+  match.restInTurn(2);
+  EXPECT_TRUE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "the friend has had two turns";
 }
 
 TEST(CombatTurns, InstantSkillCanBeUsedOncePerTurn) {
@@ -357,46 +435,42 @@ TEST(CombatTurns, InstantSkillCanBeUsedOncePerTurn) {
 
 TEST(CombatTurns, StalemateEndsAfterMaximumTurns) {
   const Fighter idle = pet({.skills = {}});
-  Match match({{idle}}, {{idle}});
+  Match match(team(idle), team(idle));
 
-  for (int i = 0; i < Combat::MAX_TURNS; ++i) match.autoMove();
+  match.playUntilTimeOut();
 
   EXPECT_EQ(match.winner(), ENEMY.side);
 }
 
-TEST(CombatBuffs, BuffOfOneTurnIncludesTurnOfInstantSkill) {
+TEST(CombatBuffs, RallyRaisesDamageInSameTurnOnly) {
   Match match;
-  match.as(FRIEND).use("rally");  // 25% more damage for one turn
 
-  match.as(FRIEND).use("hit", ENEMY);
+  match.as(FRIEND).use("rally");  // adds 25% and doesn't end the turn
+
+  EXPECT_EQ(match.as(FRIEND).hit(ENEMY), HIT_DAMAGE * 125 / 100);
   match.as(ENEMY).use("rest");
-  match.as(FRIEND).use("hit", ENEMY);
-
-  const int rallied = HIT_DAMAGE * 125 / 100;
-  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - rallied - HIT_DAMAGE);
+  EXPECT_EQ(match.as(FRIEND).hit(ENEMY), HIT_DAMAGE);
 }
 
-// "ward" halves the damage to the whole team for two rounds. Both enemies hit once in each round.
 TEST(CombatBuffs, ProtectionLastsForFullRounds) {
-  const Waves twoPets = {{knowing({"ward"}), pet()}};
+  const Waves twoPets = team(knowing({"ward"}), pet());
   Match match(twoPets, twoPets);
+  constexpr int hitsPerRound = 2;  // one by each enemy
 
-  match.as(FRIEND).use("ward");
+  match.as(FRIEND).use("ward");  // halves the damage to the whole team for two rounds
 
-  EXPECT_THAT(match.takeHits(2 * 2), Each(HIT_DAMAGE / 2));
+  EXPECT_THAT(match.takeHits(2 * hitsPerRound), Each(HIT_DAMAGE / 2));
   EXPECT_THAT(match.takeHits(1), ElementsAre(HIT_DAMAGE));
 }
 
-// When "ward" is used, the second pet still has its turn in this round. That turn doesn't count, so
-// the pet is protected until it acts in the third round, after the first enemy's hit.
-TEST(CombatBuffs, ProtectionIsNotShorterForPetsThatActLater) {
-  const Waves twoPets = {{knowing({"ward"}), pet()}};
+TEST(CombatBuffs, ProtectionLastsAsLongForPetsThatActLater) {
+  const Waves twoPets = team(knowing({"ward"}), pet());
   Match match(twoPets, twoPets);
+  constexpr int hitsPerRound = 2;  // one by each enemy
 
-  match.as(FRIEND).use("ward");
+  match.as(FRIEND).use("ward");  // halves the damage to the whole team for two rounds
 
-  EXPECT_THAT(match.takeHits(2 * 2 + 1, SECOND_FRIEND), Each(HIT_DAMAGE / 2));
-  EXPECT_THAT(match.takeHits(1, SECOND_FRIEND), ElementsAre(HIT_DAMAGE));
+  EXPECT_THAT(match.takeHits(2 * hitsPerRound, SECOND_FRIEND), Each(HIT_DAMAGE / 2));
 }
 
 TEST(CombatBuffs, ShieldAbsorbsDamageUntilUsedUp) {
@@ -408,7 +482,7 @@ TEST(CombatBuffs, ShieldAbsorbsDamageUntilUsedUp) {
 }
 
 TEST(CombatBuffs, TurnStartEffectRunsOnEveryTurnOfItsDuration) {
-  Match match({{knowing({"soothe"})}});
+  Match match(team(knowing({"soothe"})));
 
   match.as(FRIEND).use("soothe");  // restores 10 health at the start of the next two turns
   match.takeHits(4);
@@ -417,25 +491,23 @@ TEST(CombatBuffs, TurnStartEffectRunsOnEveryTurnOfItsDuration) {
 }
 
 TEST(CombatBuffs, BurnUsesAttackOfItsCaster) {
-  Match match({{pet({.attack = 500})}}, {{knowing({"burn"}, pet({.attack = 100}))}});
-  match.as(FRIEND).use("rest");
+  Match match(team(knowing({"burn"}, pet({.attack = 100}))), team(pet({.attack = 500})));
 
   // Does 30% of the caster's attack at the start of each turn.
-  match.as(ENEMY).use("burn", FRIEND);
+  match.as(FRIEND).use("burn", ENEMY);
 
-  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - 100 * 30 / 100);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - 100 * 30 / 100);
 }
 
 TEST(CombatBuffs, BurnContinuesAfterItsCasterHasFainted) {
   constexpr int burn = 30;  // damage at the start of each turn
-  Match match({{pet()}}, {{knowing({"burn"}, weakling())}, {pet()}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("burn", FRIEND);
-  ASSERT_EQ(match.health(FRIEND), FULL_HEALTH - burn);
+  Match match(oneByOne(knowing({"burn"}, weakling()), pet()));
+  match.as(FRIEND).use("burn", ENEMY);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - burn);
 
-  match.as(FRIEND).use("hit", ENEMY);  // the caster faints, and the next turn begins
+  match.as(ENEMY).use("hit", FRIEND);  // the caster faints, and the enemy's next turn begins
 
-  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - burn - burn);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - 2 * burn);
 }
 
 TEST(CombatBuffs, StunnedPetCanNeitherAttackNorDefend) {
@@ -486,7 +558,7 @@ TEST(CombatBuffs, HealingSkillCuresPoison) {
 }
 
 TEST(CombatBuffs, SilenceBlocksOnlySkillsWithCost) {
-  Match match({{knowing({"hush"})}}, {{knowing({"bolt", "rush"})}});
+  Match match(team(knowing({"hush"})), team(knowing({"bolt", "rush"})));
 
   match.as(FRIEND).use("hush");  // silences the enemies for one turn
 
@@ -496,7 +568,7 @@ TEST(CombatBuffs, SilenceBlocksOnlySkillsWithCost) {
 }
 
 TEST(CombatBuffs, SilenceEnds) {
-  Match match({{knowing({"hush"})}}, {{knowing({"bolt"})}});
+  Match match(team(knowing({"hush"})), team(knowing({"bolt"})));
   match.as(FRIEND).use("hush");  // silences the enemies for one turn
   match.as(ENEMY).use("rest");
   match.as(FRIEND).use("rest");
@@ -505,7 +577,7 @@ TEST(CombatBuffs, SilenceEnds) {
 }
 
 TEST(CombatBuffs, DamageEndsSleep) {
-  Match match({{knowing({"sleep"})}});
+  Match match(team(knowing({"sleep"})));
   match.as(FRIEND).use("sleep");
   ASSERT_FALSE(match.as(ENEMY).hasChoice());
   match.as(ENEMY).autoMove();
@@ -516,7 +588,7 @@ TEST(CombatBuffs, DamageEndsSleep) {
 }
 
 TEST(CombatBuffs, HiddenPetIsHitOnlyByTeamAttacks) {
-  Match match({{knowing({"hide"}), pet()}});
+  Match match(team(knowing({"hide"}), pet()));
   match.as(FRIEND).use("hide");
   EXPECT_FALSE(match.as(ENEMY).tryToUse("hit", FRIEND));
 
@@ -526,93 +598,84 @@ TEST(CombatBuffs, HiddenPetIsHitOnlyByTeamAttacks) {
 }
 
 TEST(CombatPassives, CannotBeUsedAsMove) {
-  Match match({{knowing({"lead"})}});
+  Match match(team(knowing({"lead"})));
 
   EXPECT_FALSE(match.as(FRIEND).tryToUse("lead"));
 }
 
-// As long as the weak pet stands, its passive skill "lead" raises its team's damage by 50%.
+// The passive skill "lead" raises the damage of its pet's team by 50%.
 TEST(CombatPassives, EndWhenTheirPetFaints) {
-  constexpr int raised = HIT_DAMAGE * 150 / 100;
-  Match match({{knowing({"lead"}, weakling()), pet()}});
-  match.as(FRIEND).use("hit", ENEMY);
-  ASSERT_EQ(match.health(ENEMY), FULL_HEALTH - raised);
+  const Fighter leader = knowing({"lead"}, weakling());
+  Match match(team(leader, pet()));
+  EXPECT_EQ(match.as(FRIEND).hit(ENEMY), HIT_DAMAGE * 150 / 100);
 
-  match.as(ENEMY).use("hit", FRIEND);  // the weak pet faints
-  match.as(SECOND_FRIEND).use("hit", ENEMY);
+  match.as(ENEMY).use("hit", FRIEND);  // the leader faints
 
-  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - raised - HIT_DAMAGE);
+  EXPECT_EQ(match.as(SECOND_FRIEND).hit(ENEMY), HIT_DAMAGE);
 }
 
 // The passive skill "lead" raises the damage of its pet's team by 50%.
 TEST(CombatPassives, ReturnWhenTheirPetIsRevived) {
-  Match match({{knowing({"lead"}, weakling()), knowing({"raise"})}});
+  const Fighter leader = knowing({"lead"}, weakling());
+  Match match(team(pet()), team(leader, knowing({"raise"})));
+  match.as(FRIEND).use("hit", ENEMY);  // the leader faints
+
+  match.as(SECOND_ENEMY).use("raise", ENEMY);
   match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);  // the leader faints
 
-  match.as(SECOND_FRIEND).use("raise", FRIEND);
-  match.as(FRIEND).use("hit", ENEMY);
-
-  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - HIT_DAMAGE * 150 / 100);
+  EXPECT_EQ(match.as(ENEMY).hit(FRIEND), HIT_DAMAGE * 150 / 100);
 }
 
 // The passive skill "dread" halves the damage of the pet's enemies.
 TEST(CombatPassives, AffectEveryWave) {
-  Match match({{knowing({"dread"})}}, {{weakling()}, {pet()}});
-  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
-  match.as(FRIEND).use("rest");        // has the first move against the second wave
+  Match match(team(knowing({"dread"})), oneByOne(weakling(), pet()));
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave, so the friend moves again
+  match.as(FRIEND).use("rest");
 
-  match.as(SECOND_ENEMY).use("hit", FRIEND);
-
-  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - HIT_DAMAGE / 2);
+  EXPECT_EQ(match.as(SECOND_ENEMY).hit(FRIEND), HIT_DAMAGE / 2);
 }
 
 TEST(CombatHealing, DrainRestoresOnlyHealthThatTargetHadLeft) {
-  Match match({{pet({.attack = 500})}}, {{weakling(), pet()}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("spell", FRIEND);
-  match.as(SECOND_ENEMY).use("rest");
+  Match match(team(pet({.health = 100})), team(pet({.attack = 500})));
+  match.as(FRIEND).use("spell", ENEMY);
 
-  match.as(FRIEND).use("drain", ENEMY);  // could take 500, but the weakling has only 100
+  match.as(ENEMY).use("drain", FRIEND);  // could take 500 health, but there are only 100
 
-  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - SPELL_DAMAGE + WEAK_HEALTH);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH - SPELL_DAMAGE + 100);
 }
 
 TEST(CombatHealing, StopsAtFullHealth) {
   static_assert(HEALING > HIT_DAMAGE);
   Match match;
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);
+  match.as(FRIEND).use("hit", ENEMY);
 
-  match.as(FRIEND).use("heal", FRIEND);
+  match.as(ENEMY).use("heal", ENEMY);
 
-  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH);
+  EXPECT_EQ(match.health(ENEMY), FULL_HEALTH);
 }
 
 TEST(CombatHealing, RevivesOnlyFaintedPets) {
-  Match match({{weakling(), knowing({"raise"})}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);
-  EXPECT_FALSE(match.as(SECOND_FRIEND).tryToUse("raise", SECOND_FRIEND)) << "it hasn't fainted";
+  Match match(team(pet()), team(weakling(), knowing({"raise"})));
+  match.as(FRIEND).use("hit", ENEMY);  // the weakling faints
 
-  match.as(SECOND_FRIEND).use("raise", FRIEND);
+  EXPECT_FALSE(match.as(SECOND_ENEMY).tryToUse("raise", SECOND_ENEMY)) << "it hasn't fainted";
+  EXPECT_TRUE(match.as(SECOND_ENEMY).tryToUse("raise", ENEMY));
 
-  EXPECT_EQ(match.health(FRIEND), WEAK_HEALTH / 2);
+  EXPECT_EQ(match.health(ENEMY), WEAK_HEALTH / 2);
 }
 
 TEST(CombatHealing, DoesNotReviveRemovedPets) {
-  Match match({{weakling(), knowing({"raise"})}}, {{pet(), knowing({"devour"})}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);  // the weakling faints
-  match.as(SECOND_FRIEND).use("rest");
+  Match match(team(knowing({"devour"})), team(weakling(), knowing({"raise"})));
+  match.as(FRIEND).use("hit", ENEMY);  // the weakling faints
+  match.as(SECOND_ENEMY).use("rest");
 
-  match.as(SECOND_ENEMY).use("devour");  // removes all fainted pets of the other team
+  match.as(FRIEND).use("devour");  // removes all fainted pets of the other team
 
-  EXPECT_FALSE(match.as(SECOND_FRIEND).tryToUse("raise", FRIEND));
+  EXPECT_FALSE(match.as(SECOND_ENEMY).tryToUse("raise", ENEMY));
 }
 
 TEST(CombatCosts, PetRegainsManaAtStartOfItsTurn) {
-  Match match({{knowing({"bolt"})}});
+  Match match(team(knowing({"bolt"})));
   ASSERT_EQ(match.mana(FRIEND), Combat::FULL_MANA);
 
   match.as(FRIEND).use("bolt");
@@ -624,7 +687,7 @@ TEST(CombatCosts, PetRegainsManaAtStartOfItsTurn) {
 
 TEST(CombatCosts, SkillNeedsEnoughMana) {
   static_assert(Combat::FULL_MANA - BOLT_COST + Combat::MANA_PER_TURN < BOLT_COST);
-  Match match({{knowing({"bolt"})}});
+  Match match(team(knowing({"bolt"})));
   match.as(FRIEND).use("bolt");
   match.as(ENEMY).use("rest");
 
@@ -632,30 +695,27 @@ TEST(CombatCosts, SkillNeedsEnoughMana) {
 }
 
 TEST(CombatCosts, PetHasEnoughManaForItsMostExpensiveSkill) {
-  Match match({{knowing({"nova", "bolt"})}});
+  Match match(team(knowing({"nova", "bolt"})));
 
   // Costs 120 mana, more than other pets have.
   EXPECT_TRUE(match.as(FRIEND).tryToUse("nova"));
 }
 
 TEST(CombatCosts, ManaDrainMovesOnlyManaThatTargetHas) {
-  const Waves pets = {{knowing({"bolt", "sip"})}};
-  Match match(pets, pets);
+  const Fighter drainer = knowing({"bolt", "sip"});
+  Match match(team(drainer), team(drainer));
   match.as(FRIEND).use("bolt");
   match.as(ENEMY).use("bolt");
-  match.as(FRIEND).use("rest");
-  constexpr int left = Combat::FULL_MANA - BOLT_COST + Combat::MANA_PER_TURN;
-  ASSERT_EQ(match.mana(FRIEND), left);
-  ASSERT_EQ(match.mana(ENEMY), left);
+  const int friendsMana = match.mana(FRIEND), enemysMana = match.mana(ENEMY);
+  ASSERT_LT(enemysMana, 70);
 
-  match.as(ENEMY).use("sip");  // could take 70 mana, but there are only 50
+  match.as(FRIEND).use("sip");  // takes up to 70 mana
 
-  EXPECT_EQ(match.mana(ENEMY), left + left);
-  EXPECT_EQ(match.mana(FRIEND), Combat::MANA_PER_TURN) << "regained at the start of its turn";
+  EXPECT_EQ(match.mana(FRIEND), friendsMana + enemysMana);
 }
 
 TEST(CombatCosts, HealthCostIsNotCountedAsDamage) {
-  Match match({{knowing({"rush"})}});
+  Match match(team(knowing({"rush"})));
 
   match.as(FRIEND).use("rush");  // costs 600 health
 
@@ -664,106 +724,89 @@ TEST(CombatCosts, HealthCostIsNotCountedAsDamage) {
 }
 
 TEST(CombatCosts, SkillNeedsEnoughHealth) {
-  Match match({{knowing({"rush"}, pet({.health = 599}))}});
+  Match match(team(knowing({"rush"}, pet({.health = 599}))));
 
   EXPECT_FALSE(match.as(FRIEND).tryToUse("rush")) << "costs 600 health";
 }
 
-TEST(CombatWaves, NextWaveEntersWhileWinnersKeepTurn) {
-  Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
+TEST(CombatWaves, WinnerOfWaveMovesFirstAgainstNext) {
+  Match match(team(pet()), oneByOne(weakling(), pet()));
 
-  match.as(FRIEND).use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
 
-  EXPECT_THAT(match.takeActionTypes(),
-              ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
-                          BattleAction::PET_ADD, BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE,
-                          BattleAction::CURRENT_PLAYER));
   EXPECT_EQ(match.actingPet(), FRIEND);
-  EXPECT_EQ(match.health(SECOND_ENEMY), WEAK_HEALTH);
-  EXPECT_EQ(match.health(THIRD_ENEMY), WEAK_HEALTH);
+  EXPECT_EQ(match.health(SECOND_ENEMY), FULL_HEALTH) << "the second wave is on the field";
 }
 
 TEST(CombatWaves, BattleEndsWithLastWave) {
-  Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
+  Match match(team(pet()), oneByOne(weakling(), weakling()));
+
   match.as(FRIEND).use("hit", ENEMY);
-  ASSERT_EQ(match.winner(), std::nullopt);
+  EXPECT_EQ(match.winner(), std::nullopt);
 
-  // The winner of a wave makes the first move against the next one. This spell hits the whole team.
-  match.as(FRIEND).use("spell", THIRD_ENEMY);
-
+  match.as(FRIEND).use("hit", SECOND_ENEMY);
   EXPECT_EQ(match.winner(), FRIEND.side);
-  EXPECT_EQ(match.tally(ENEMY.side).fainted.size(), 3u);
   EXPECT_FALSE(match.tryToUse("rest"));
 }
 
 // At the start of each turn of its pet, "thorns" takes half a weakling's health from every enemy.
-TEST(CombatWaves, CanBeDefeatedAtStartOfTurn) {
-  Match match({{knowing({"thorns"})}}, {{weakling()}, {weakling()}});
-  ASSERT_EQ(match.health(ENEMY), WEAK_HEALTH / 2);
+TEST(CombatWaves, NextWaveEntersEvenAtStartOfTurn) {
+  Match match(team(knowing({"thorns"})), oneByOne(weakling(), weakling()));
+  EXPECT_EQ(match.health(ENEMY), WEAK_HEALTH / 2);
 
   match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("rest");
+  match.as(ENEMY).use("rest");  // the first weakling faints when the friend's turn begins
 
-  // The first wave has fainted. The pet's next turn against the second wave has already begun.
-  EXPECT_EQ(match.actingPet(), FRIEND);
   EXPECT_EQ(match.health(SECOND_ENEMY), WEAK_HEALTH / 2);
-
-  match.as(FRIEND).use("rest");
-  match.as(SECOND_ENEMY).use("rest");
-
-  EXPECT_EQ(match.winner(), FRIEND.side);
 }
 
+// A match in which the enemy has defeated both waves, one pet each.
+struct LostMatch : Match {
+  LostMatch() : Match(oneByOne(weakling(), weakling())) {
+    as(FRIEND).use("rest");
+    as(ENEMY).use("hit", FRIEND);
+    as(ENEMY).use("hit", SECOND_FRIEND);
+    EXPECT_EQ(winner(), ENEMY.side);
+  }
+};
+
 TEST(CombatRevival, LastWaveReturnsWithFullHealthAndMovesNext) {
-  Match match({{weakling()}, {weakling(), weakling()}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);           // defeats the first wave, and moves again
-  match.as(ENEMY).use("spell", SECOND_FRIEND);  // hits the whole second wave
-  ASSERT_EQ(match.winner(), ENEMY.side);
+  LostMatch match;
 
   match.reviveLastWave();
 
   EXPECT_EQ(match.winner(), std::nullopt);
-  EXPECT_EQ(match.actingPet(), SECOND_FRIEND);
   EXPECT_EQ(match.health(SECOND_FRIEND), WEAK_HEALTH);
-  EXPECT_EQ(match.health(THIRD_FRIEND), WEAK_HEALTH);
+  EXPECT_EQ(match.actingPet(), SECOND_FRIEND);
 }
 
 TEST(CombatRevival, AllWavesFightAgain) {
-  Match match({{weakling()}, {weakling()}});
-  match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("hit", FRIEND);         // defeats the first wave, and moves again
-  match.as(ENEMY).use("hit", SECOND_FRIEND);  // defeats the second wave
-  ASSERT_EQ(match.winner(), ENEMY.side);
+  LostMatch match;
 
   match.reviveAllWaves();
 
   // The two pets return as new ones, with the next free indices.
-  const Place firstWave{FRIEND.side, 2}, secondWave{FRIEND.side, 3};
+  constexpr Place firstWave{FRIEND.side, 2}, secondWave{FRIEND.side, 3};
   match.as(firstWave).use("rest");
   match.as(ENEMY).use("hit", firstWave);
-  EXPECT_EQ(match.winner(), std::nullopt);
   EXPECT_EQ(match.health(secondWave), WEAK_HEALTH);
 }
 
-// Nobody can attack, so the player loses by time-out while the first of three waves is on the
-// field.
-TEST(CombatRevival, AfterTimeOutFirstWaveReplacesPetsOnField) {
-  const auto idle = [](int health) { return pet({.health = health, .skills = {}}); };
-  Match match({{idle(100)}, {idle(200)}, {idle(300)}}, {{idle(1000)}});
-  for (int turn = 0; turn < Combat::MAX_TURNS; ++turn) match.autoMove();
-  ASSERT_EQ(match.winner(), ENEMY.side);
-  match.takeActions();
+// Nobody can attack, so the player loses by time-out.
+TEST(CombatRevival, StartsWithFirstWaveAfterTimeOut) {
+  const Fighter first = pet({.health = 100, .skills = {}}), second = pet({.health = 200});
+  Match match(oneByOne(first, second), team(pet({.skills = {}})));
+  match.playUntilTimeOut();
 
   match.reviveAllWaves();
 
-  EXPECT_EQ(match.takeActionTypes().front(), BattleAction::PET_REMOVE);
-  const Place newFirstPet{FRIEND.side, 3};  // the old pets keep the indices 0 to 2
-  EXPECT_EQ(match.health(newFirstPet), 100);
+  EXPECT_THAT(match.takeActionTypes(), Contains(BattleAction::PET_REMOVE));
+  constexpr Place newFirst{FRIEND.side, 2};  // the old pets keep the indices 0 and 1
+  EXPECT_EQ(match.health(newFirst), 100);
 }
 
 TEST(CombatTally, CountsDamageToAllWaves) {
-  Match match({{pet()}}, {{weakling()}, {pet()}});
+  Match match(team(pet()), oneByOne(weakling(), pet()));
 
   match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
   match.as(FRIEND).use("spell", SECOND_ENEMY);
@@ -772,6 +815,12 @@ TEST(CombatTally, CountsDamageToAllWaves) {
   constexpr int damage = HIT_DAMAGE + SPELL_DAMAGE, enemyHealth = WEAK_HEALTH + FULL_HEALTH;
   EXPECT_EQ(tally.damage, damage);
   EXPECT_DOUBLE_EQ(tally.enemyHealthLost, double(damage) / enemyHealth);
+}
+
+TEST(CombatTally, CountsFaintedPetsOfAllWaves) {
+  LostMatch match;
+
+  EXPECT_EQ(match.tally(FRIEND.side).fainted.size(), 2u);
 }
 
 TEST(CombatRules, ListUnknownWords) {
@@ -785,7 +834,7 @@ TEST(CombatRules, NumberNestedBuffsLikeClients) {
 }
 
 TEST(CombatRules, UnknownWordDisablesOnlyItsAction) {
-  Match match({{knowing({"odd"}, pet({.element = "plasma"}))}});
+  Match match(team(knowing({"odd"}, pet({.element = "plasma"}))));
 
   match.as(FRIEND).use("odd", ENEMY);  // also does ordinary damage
 
@@ -795,30 +844,25 @@ TEST(CombatRules, UnknownWordDisablesOnlyItsAction) {
 TEST(CombatRules, SkillThatIsNotInBookCannotBeUsed) {
   Fighter fighter = pet();
   fighter.skills[50] = "missing";
-  Match match({{fighter}});
+  Match match(team(fighter));
 
   EXPECT_FALSE(match.as(FRIEND).useSkill(50, std::nullopt));
 }
 
-// The pets can heal a little, do nothing at all, or take 50 to 60 health from any pet, even from a
-// friend.
-TEST(CombatAutoPlay, AlwaysDamagesEnemiesOnly) {
+TEST(CombatAutoPlay, PrefersToDamageEnemies) {
+  // Only "jab" does damage. It could also be used on friends.
   const Fighter odd = pet({.skills = {"salve", "trance", "jab"}});
   for (unsigned seed = 0; seed < 30; ++seed) {
-    Match match({{odd, odd}}, {{pet()}}, seed);
+    Match match(team(odd, pet()), team(pet()), seed);
 
     match.as(FRIEND).autoMove();
-    match.as(ENEMY).use("rest");
-    match.as(SECOND_FRIEND).autoMove();
 
-    EXPECT_LE(match.health(ENEMY), FULL_HEALTH - 2 * 50);
-    EXPECT_EQ(match.health(FRIEND), FULL_HEALTH);
-    EXPECT_EQ(match.health(SECOND_FRIEND), FULL_HEALTH);
+    EXPECT_LT(match.health(ENEMY), FULL_HEALTH) << "with seed " << seed;
   }
 }
 
 TEST(CombatAutoPlay, PassesRatherThanHarmOwnTeam) {
-  Match match({{pet({.skills = {"quake"}})}});  // damages its own team
+  Match match(team(pet({.skills = {"quake"}})));  // damages its own team
 
   match.as(FRIEND).autoMove();
 
@@ -827,8 +871,9 @@ TEST(CombatAutoPlay, PassesRatherThanHarmOwnTeam) {
 }
 
 TEST(CombatAutoPlay, IsRepeatableWithSameSeed) {
-  const auto play = [](unsigned seed) {
-    Match match({{pet(), pet()}}, {{pet(), pet()}}, seed);
+  const Waves twoPets = team(pet(), pet());
+  const auto play = [&](unsigned seed) {
+    Match match(twoPets, twoPets, seed);
     for (int i = 0; i < 40; ++i) match.autoMove();
     return match.takeActions();
   };

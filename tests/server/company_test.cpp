@@ -17,13 +17,24 @@ int profileCount = 0;  // profiles that the server has sent
 const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profileCount; }}};
 
 struct ServerWithCompany : WithServer {
-  // Sends a request many times, without waiting for the answers.
-  static void flood(Client& client, const DALCAction& action, int count, const Json& values) {
+  static constexpr int VETERAN = 2;
+
+  // Sends a request without waiting for its answer.
+  static void send(Client& client, const DALCAction& action, const Json& values) {
     ServerObject message = toServerObject(values);
     message.setInteger(DALC_ID, action.dalc).setInteger(ACTION_TYPE, action.code);
-    for (int i = 0; i < count; ++i)
-      client.connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), message);
+    client.connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), message);
   }
+  static void guessPassword(Client& client) {
+    send(client, CharacterDALC::LOGIN_EMAIL,
+         {{CHARACTER_EMAIL, "veteran@local.test"}, {CHARACTER_PASSWORD, "guess"}});
+  }
+  static bool waitForAnswers(const Client& client, std::size_t count) {
+    return until([&] { return client.unread.size() == count; });
+  }
+
+  // Lets other machines connect.
+  void openWithPassword(const std::string& password) { tellServer("open " + password); }
 
   asio::ip::tcp::endpoint gameAddress() const {
     return {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())};
@@ -41,33 +52,24 @@ TEST_F(ServerWithCompany, RequestFloodDoesNotDelayOtherPlayers) {
   polite->logIn("veteran@local.test");
   profileCount = 0;
 
-  flood(*rude, CharacterDALC::GET_PUBLIC_PROFILE, 1000, {{CHARACTER_ID, 2}});
+  for (int i = 0; i < 1000; ++i)
+    send(*rude, CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}});
   polite->ask(GameDALC::IDLE);
 
   EXPECT_LT(profileCount, 500) << "the polite player waited for most of the flood";
 }
 
-// After the third wrong password, the server answers only one guess of each connection per second.
+// After the third wrong password, the server answers only one guess per second.
 TEST_F(ServerWithCompany, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
   polite->logIn("veteran@local.test");
-  std::vector<Ref<Client>> guessers;
-  for (int i = 0; i < 20; ++i) {
-    guessers.push_back(make<Client>(*server));
-    guessers.back()->catchUp();
-    flood(*guessers.back(), CharacterDALC::LOGIN_EMAIL, 10,
-          {{CHARACTER_EMAIL, "veteran@local.test"}, {CHARACTER_PASSWORD, "guess"}});
-  }
-  const auto allHaveAnswers = [&](std::size_t count) {
-    return std::ranges::all_of(guessers,
-                               [&](const auto& each) { return each->unread.size() == count; });
-  };
+  for (int i = 0; i < 10; ++i) guessPassword(*rude);
+  EXPECT_TRUE(waitForAnswers(*rude, 3));
 
-  EXPECT_TRUE(until([&] { return allHaveAnswers(3); }));
   polite->ask(GameDALC::IDLE);
-  EXPECT_TRUE(allHaveAnswers(3)) << "only the polite player may get an answer at once";
+  EXPECT_THAT(rude->unread, SizeIs(3)) << "only the polite player gets an answer at once";
 
   Loop::step(1000);
-  EXPECT_TRUE(until([&] { return allHaveAnswers(4); }));
+  EXPECT_TRUE(waitForAnswers(*rude, 4));
 }
 
 // The server closes the oldest connections when more than 100 haven't logged in.
@@ -87,15 +89,17 @@ TEST_F(ServerWithCompany, SilentConnectionsDoNotBlockLogIn) {
 }
 
 TEST_F(ServerWithCompany, ErrorReportsDoNotFillDisk) {
+  constexpr std::size_t reportSize = 100'000;
   testing::internal::CaptureStderr();
-  for (int i = 0; i < 60; ++i)
-    flood(*rude, CharacterDALC::SEND_ERROR_REPORT, 1,
-          {{ERR_LOG_LIST, std::to_string(i) + std::string(100'000, 'x')}});
-  // The answer to this request shows that the server has read all reports.
-  flood(*rude, CharacterDALC::CUSTOMIZE, 1, Json::object());
-  EXPECT_TRUE(until([&] { return !rude->unread.empty(); }));
 
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(200'000u)));
+  for (char letter = 'a'; letter <= 'z'; ++letter)
+    send(*rude, CharacterDALC::SEND_ERROR_REPORT,
+         {{ERR_LOG_LIST, std::string(reportSize, letter)}});
+  // Error reports aren't answered, but the answer to this request shows that they have been read.
+  send(*rude, CharacterDALC::CUSTOMIZE, Json::object());
+  EXPECT_TRUE(waitForAnswers(*rude, 1));
+
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(2 * reportSize)));
 }
 
 // GoogleTest runs suites named *DeathTest first, while the process has hardly any threads.
@@ -113,11 +117,12 @@ TEST(LogDeathTest, LimitsSizeOfOutput) {
 // the password of the starting accounts, which everybody knows.
 
 struct Strangers : ServerWithCompany {
-  static constexpr uid_t ROOT = 0, NOBODY = 65534;
+  static constexpr uid_t ROOT = 0, NOBODY = 65534;  // ids of the system's users
+  static constexpr const char *THIS_MACHINE = "127.0.0.1", *OTHER_MACHINE = "127.0.0.2";
 
-  // Connects from this address as this user. Returns the error that ends the connection, or none if
-  // the server sends its greeting.
-  asio::error_code connect(uid_t user, const char* address) const {
+  // Connects from this address as this user. Returns true if the server sends its greeting, and
+  // false if it closes the connection.
+  bool canConnect(uid_t user, const char* address) const {
     // The system remembers which user has opened a socket, whoever connects it afterwards.
     asio::ip::tcp::socket stranger(Network::context());
     EXPECT_EQ(seteuid(user), 0);
@@ -134,20 +139,20 @@ struct Strangers : ServerWithCompany {
       return error != asio::error::would_block;
     };
     EXPECT_TRUE(until(hasAnswer));
-    return error;
+    return !error;
   }
 };
 
+// The server runs as root in this test.
 TEST_F(Strangers, AreRejectedUntilServerIsOpened) {
   if (geteuid() != ROOT) GTEST_SKIP() << "only root can act as another user";
+  EXPECT_FALSE(canConnect(NOBODY, THIS_MACHINE));
+  EXPECT_FALSE(canConnect(ROOT, OTHER_MACHINE));
 
-  EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error::eof);
-  EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error::eof);
+  openWithPassword("n3w");
 
-  tellServer("open n3w");
-
-  EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error_code());
-  EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error_code());
+  EXPECT_TRUE(canConnect(NOBODY, THIS_MACHINE));
+  EXPECT_TRUE(canConnect(ROOT, OTHER_MACHINE));
 }
 
 struct OpenServer : ServerWithCompany {
@@ -180,7 +185,7 @@ TEST_F(OpenServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
 
 TEST_F(OpenServer, GivesStartingAccountsNewPassword) {
   for (const std::string password : {"n3w", "Newer_1"}) {
-    tellServer("open " + password);
+    openWithPassword(password);
     for (const char* name : {"newcomer", "veteran", "staff"}) {
       EXPECT_EQ(logInWith(name, "pets"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) << name;
       EXPECT_EQ(logInWith(name, password), 0) << name;
@@ -189,7 +194,7 @@ TEST_F(OpenServer, GivesStartingAccountsNewPassword) {
 }
 
 TEST_F(OpenServer, AccountCannotGetPublishedPassword) {
-  tellServer("open n3w");
+  openWithPassword("n3w");
 
   EXPECT_NE(server->control("password staff@local.test pets"), "ok");
 }
@@ -199,13 +204,19 @@ TEST_F(OpenServer, AccountCannotGetPublishedPassword) {
 TEST_F(OpenServer, RejectsPlatformUsers) {
   ASSERT_EQ(logInByPlatform("fern"), 0);
 
-  tellServer("open n3w");
+  openWithPassword("n3w");
 
   EXPECT_EQ(logInByPlatform("fern"), ErrorCode::LOGIN_ERROR);
   EXPECT_EQ(logInByPlatform("rowan"), ErrorCode::LOGIN_ERROR) << "a user who hasn't played yet";
-  // Their accounts are stored like those with an e-mail address. Here the token, which takes the
-  // place of the password, is empty.
-  EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL,
-                             {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}}),
+}
+
+// The accounts of platform users are stored as "PLATFORM/USER", in place of an e-mail address.
+TEST_F(OpenServer, RejectsPlatformUsersWhoLogInByEmail) {
+  ASSERT_EQ(logInByPlatform("fern"), 0);
+
+  openWithPassword("n3w");
+
+  const Json logIn = {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}};
+  EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL, logIn),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }

@@ -16,6 +16,9 @@ using testing::HasSubstr, testing::IsEmpty;
 namespace {
 
 struct DamagedDatabase : WithDatabase {
+  static constexpr int STAFF = 3, RESIDENT = 5, SECOND_RESIDENT = 6;  // ids of players
+  static constexpr const char* RESIDENT_IN_LOG = "player 5 ";
+
   ~DamagedDatabase() override { catchFlaws(nullptr); }
 
   // Sends a request, which must succeed.
@@ -37,8 +40,8 @@ struct DamagedDatabase : WithDatabase {
 
     const int newcomer = account("newcomer").id;
     ask("veteran", ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, newcomer}, {CHAT_MESSAGE, "Hi"}});
-    ask("veteran", ChatDALC::IGNORE, {{CHARACTER_ID, 5}});
-    ask("newcomer", FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, 6}});
+    ask("veteran", ChatDALC::IGNORE, {{CHARACTER_ID, RESIDENT}});
+    ask("newcomer", FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, SECOND_RESIDENT}});
     ask("newcomer", FriendDALC::SEND_GIFT, {{FRIEND_GIFT_ALL, true}, {FRIEND_CHARID, 0}});
     ask("staff", ChatDALC::MUTE,
         {{CHARACTER_ID, newcomer},
@@ -47,18 +50,29 @@ struct DamagedDatabase : WithDatabase {
          {CHAT_LOG, ""}});
   }
 
-  // Changes the database while the server is stopped. Returns what the server prints when it starts
-  // again.
-  std::string change(const std::string& statement) {
+  // Stops the server and changes the database. After the change, restart() is needed.
+  void change(const std::string& statement) {
     server = nullptr;
     EXPECT_NE(query(statement + "; SELECT total_changes()"), "0") << statement;
+  }
+  // Moves a resident to another row.
+  void changeIdOfResident(int to) {
+    change("UPDATE states SET id = " + std::to_string(to) +
+           " WHERE id = " + std::to_string(RESIDENT));
+  }
+  Player& createPlayer() {
+    const Json& state = account("newcomer").saved();
+    return server->accounts.createWithoutLogin([&](int) { return state; });
+  }
+  // Returns what the server prints when it starts.
+  std::string restartAndReadLog() {
     testing::internal::CaptureStderr();
     restart();
     return testing::internal::GetCapturedStderr();
   }
 
   // Checks that players can still log in and residents can still act, now and on later days.
-  void expectNormalPlay() {
+  void expectEverybodyCanPlay() {
     std::vector<std::string> failures;
     catchFlaws([&](const std::string& flaw) {
       if (flaw.starts_with("the server failed")) failures.push_back(flaw);
@@ -79,95 +93,136 @@ struct DamagedDatabase : WithDatabase {
 
 // Records from earlier versions lack newer values, and have no checksum.
 struct EarlierVersion : DamagedDatabase {
-  // Returns SQL that removes a value from all records of a table.
-  static std::string remove(const std::string& table, const std::string& path) {
-    return "UPDATE " + table + " SET checksum = NULL, state = json_remove(state, '$." + path +
-           "');";
+  EarlierVersion() { fillDatabase(); }
+
+  // Removes the value at this JSON path from all records of a table.
+  void remove(const std::string& table, const std::string& path) {
+    change("UPDATE " + table + " SET checksum = NULL, state = json_remove(state, '$." + path +
+           "')");
+  }
+  void removeLevelsOfGuildHalls() { remove("records", std::string(GUILD_HALL_LEVEL)); }
+  void removeStakesOfGauntlet() { remove("records", "_offer.stakes.enemyWin"); }
+  void removeLastTutorial() { remove("states", std::string(TUTORIAL_ALL_RAILS) + "[2]"); }
+  void removeLastStepOfFirstTutorial() {
+    const std::string steps(TUTORIAL_STEPS_COMPLETED);
+    remove("states", std::string(TUTORIAL_ALL_RAILS) + "[0]." + steps + "[15]");
+  }
+
+  void addEventOfType(int type) {
+    change("INSERT INTO records SELECT shelf, '\"old\"', json_set(state, '$.type', " +
+           std::to_string(type) + "), NULL FROM records WHERE shelf = 'eventRuns' LIMIT 1");
+  }
+  // Deeds have more values today.
+  void replaceDeedsByOldOne() {
+    change(R"(UPDATE states SET checksum = NULL,
+                                state = json_set(state, '$._deeds', json('[{"kind": 12}]')))");
   }
 };
 
-TEST_F(EarlierVersion, MissingValuesAreAdded) {
-  fillDatabase();
-  const std::string hallLevel(GUILD_HALL_LEVEL), rails(TUTORIAL_ALL_RAILS);
-  const std::string steps = rails + "[0]." + std::string(TUTORIAL_STEPS_COMPLETED);
+TEST_F(EarlierVersion, GetsMissingValuesOfGuilds) {
+  removeLevelsOfGuildHalls();
+  restart();
 
-  change(remove("records", hallLevel) + remove("records", "_offer.stakes.enemyWin") +
-         remove("states", steps + "[15]") + remove("states", rails + "[2]"));
+  tellServer("guild newcomer none");  // leaving a guild changes its record
 
-  // These requests need the missing values.
-  tellServer("guild newcomer none");
+  expectEverybodyCanPlay();
+}
+
+TEST_F(EarlierVersion, GetsMissingStakesOfGauntlet) {
+  removeStakesOfGauntlet();
+  restart();
+
   enterGauntlet("veteran");
+
+  expectEverybodyCanPlay();
+}
+
+TEST_F(EarlierVersion, GetsMissingStepsOfTutorial) {
+  removeLastTutorial();
+  removeLastStepOfFirstTutorial();
+  restart();
+
   ask("newcomer", CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
-  expectNormalPlay();
+
+  expectEverybodyCanPlay();
 }
 
-// The database contains an event of type 99, which no longer exists, and a deed that was saved with
-// fewer values than today.
 TEST_F(EarlierVersion, OldEventsAndDeedsDoNoHarm) {
-  fillDatabase();
+  constexpr int abolishedType = 99;
+  addEventOfType(abolishedType);
+  replaceDeedsByOldOne();
 
-  change(R"(
-      INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
-          WHERE shelf = 'eventRuns' LIMIT 1;
-      UPDATE states SET checksum = NULL,
-          state = json_set(state, '$._deeds', json('[{"kind": 12}]')))");
+  restart();
 
-  expectNormalPlay();
+  expectEverybodyCanPlay();
 }
 
-// The parameter says which record of each shelf is damaged. The damaged records are still valid
-// JSON, so only their checksums reveal the damage.
-struct WrongBytes : DamagedDatabase, testing::WithParamInterface<int> {};
+// The records are still valid JSON, so only their checksums reveal the damage.
+struct WrongBytes : DamagedDatabase, testing::WithParamInterface<int> {
+  // Each shelf contains the records of one kind, such as guilds.
+  void damageRecordOfEachShelf(int place) {
+    change(R"(
+        WITH numbered AS
+            (SELECT rowid AS record, row_number() OVER (PARTITION BY shelf) AS place FROM records)
+        UPDATE records SET state = state || ' '
+            WHERE rowid IN (SELECT record FROM numbered WHERE place = )" +
+           std::to_string(place) + ")");
+  }
+  void damagePlayer(int id) {
+    change("UPDATE states SET state = state || ' ' WHERE id = " + std::to_string(id));
+  }
+};
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
   fillDatabase();
-  const std::string damageRecords = R"(
-      WITH numbered AS
-          (SELECT rowid AS record, row_number() OVER (PARTITION BY shelf) AS place FROM records)
-      UPDATE records SET state = state || ' '
-          WHERE rowid IN (SELECT record FROM numbered WHERE place = )" +
-                                    std::to_string(GetParam()) + ");";
-  // Misspells the key of the names of a starting account and two residents.
-  const std::string damagePlayers =
-      R"(UPDATE states SET state = replace(state, '"cha1"', '"chq1"') WHERE id IN (3, 5, 6))";
+  damageRecordOfEachShelf(GetParam());
+  damagePlayer(STAFF);
+  damagePlayer(RESIDENT);
 
-  const std::string messages = change(damageRecords + damagePlayers);
+  const std::string log = restartAndReadLog();
 
-  EXPECT_THAT(messages, HasSubstr("of \"guilds\" is damaged"));
-  EXPECT_THAT(messages, HasSubstr("player 3 (staff@local.test) is damaged"));
-  expectNormalPlay();
+  EXPECT_THAT(log, HasSubstr("of \"guilds\" is damaged"));
+  EXPECT_THAT(log, HasSubstr("player 3 (staff@local.test) is damaged"));
+  expectEverybodyCanPlay();
 }
 
-INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
+INSTANTIATE_TEST_SUITE_P(FirstToThirdRecord, WrongBytes, testing::Values(1, 2, 3));
 
-// The database contains player 5 under an id that belongs to nobody yet.
-TEST_F(DamagedDatabase, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
-  const int wrongId = static_cast<int>(server->accounts.players.size()) + 1;
+TEST_F(DamagedDatabase, PlayerWithWrongIdAffectsNobodyElse) {
+  constexpr int unusedId = 999;
+  changeIdOfResident(unusedId);
 
-  const std::string messages =
-      change("UPDATE states SET id = " + std::to_string(wrongId) + " WHERE id = 5");
+  EXPECT_THAT(restartAndReadLog(), HasSubstr(RESIDENT_IN_LOG));
 
-  EXPECT_THAT(messages, HasSubstr("player 5 "));
-  const auto state = [&](int) { return account("newcomer").saved(); };
-  EXPECT_EQ(server->accounts.createWithoutLogin(state).id, wrongId + 1);
-  expectNormalPlay();
+  expectEverybodyCanPlay();
+}
+
+TEST_F(DamagedDatabase, NewPlayerDoesNotGetIdOfDamagedOne) {
+  const int nextId = static_cast<int>(server->accounts.players.size()) + 1;
+  changeIdOfResident(nextId);
+  restart();
+
+  EXPECT_EQ(createPlayer().id, nextId + 1);
 }
 
 // The first versions kept everything that doesn't belong to a single player in the row with the id
 // 0.
-TEST_F(DamagedDatabase, PlayerWithIdOfOldSharedRecordsAffectsOnlyThatPlayer) {
-  EXPECT_THAT(change("UPDATE states SET id = 0 WHERE id = 5"), HasSubstr("player 5 "));
+TEST_F(DamagedDatabase, PlayerWithIdOfOldSharedRecordsAffectsNobodyElse) {
+  changeIdOfResident(0);
 
-  expectNormalPlay();
+  EXPECT_THAT(restartAndReadLog(), HasSubstr(RESIDENT_IN_LOG));
+
+  expectEverybodyCanPlay();
 }
 
 TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {
-  const std::string messages = change("UPDATE logins SET player = 2 WHERE player = 3");
+  change("UPDATE logins SET player = 2 WHERE player = 3");  // from the staff to the veteran
 
-  EXPECT_THAT(messages, HasSubstr("log-in staff@local.test is damaged"));
+  EXPECT_THAT(restartAndReadLog(), HasSubstr("log-in staff@local.test is damaged"));
+
   EXPECT_EQ(errorOf(make<Client>(*server)->logIn("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  expectNormalPlay();
+  expectEverybodyCanPlay();
 }
 
 }  // namespace

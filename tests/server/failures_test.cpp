@@ -15,19 +15,19 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-// Where the server should fail next, such as "entered". Empty as soon as it has failed.
+// The moment at which the server should fail next. Empty as soon as it has failed.
 std::string nextFailure;
 
-void failIfPlanned(const char* place) {
-  if (nextFailure != place) return;
+void failIfPlanned(const char* moment) {
+  if (nextFailure != moment) return;
   nextFailure.clear();
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
 // These hooks run while a player logs in or out.
-const Hooks hooks{{.record = [](Server&, Player&, Json&) { failIfPlanned("record"); },
-                   .entered = [](Server&, Player&) { failIfPlanned("entered"); },
-                   .left = [](Server&, Player&) { failIfPlanned("left"); }}};
+const Hooks hooks{{.record = [](Server&, Player&, Json&) { failIfPlanned("record is sent"); },
+                   .entered = [](Server&, Player&) { failIfPlanned("player is logged in"); },
+                   .left = [](Server&, Player&) { failIfPlanned("player is logged out"); }}};
 
 // A battle between the veteran and the staff. At its end, each player has as much gold as they
 // receive.
@@ -42,6 +42,9 @@ struct Duel : WithServer {
   }
   ~Duel() override { nextFailure.clear(); }
 
+  static void letServerFailWhen(const std::string& moment) { nextFailure = moment; }
+  static bool serverHasFailed() { return nextFailure.empty(); }
+
   void start() {
     const auto sideOf = [&](Player& player) {
       return BattleSide::playedBy(*player.session,
@@ -50,7 +53,7 @@ struct Duel : WithServer {
     const auto onEnd = [](const BattleEnd& end) {
       end.player.state()[CHARACTER_GOLD] = end.won ? FOR_VICTORY : FOR_DEFEAT;
       reportDeed(end.player, {.kind = Deed::DEFEAT_PETS});
-      failIfPlanned(end.won ? "victory" : "defeat");
+      failIfPlanned(end.won ? "winner is paid" : "loser is paid");
       return Json();
     };
     server->change([&] {
@@ -59,7 +62,7 @@ struct Duel : WithServer {
                             .sides = {sideOf(veteran), sideOf(staff)},
                             .onEnd = onEnd,
                             .turnSeconds = 1});
-      failIfPlanned("start");
+      failIfPlanned("battle starts");
     });
     veteransGame->catchUp();
     staffsGame->catchUp();
@@ -77,17 +80,22 @@ struct Duel : WithServer {
   Ref<Client> veteransGame = logIn("veteran"), staffsGame = logIn("staff");
 };
 
-// The veteran logs in on a second machine. This ends the session on the first one, so the veteran
-// loses the battle.
 TEST_F(Duel, LogInDuringBattleIncludesItsRewards) {
   start();
 
+  // This ends the session on the first machine, so the veteran loses the battle.
   const auto secondMachine = make<Client>(*server);
   const ServerObject record = secondMachine->logIn("veteran@local.test");
 
-  EXPECT_EQ(savedGoldOf(veteran), FOR_DEFEAT);
   EXPECT_EQ(record.getInteger(CHARACTER_GOLD), FOR_DEFEAT);
   EXPECT_THAT(secondMachine->messages, SizeIs(1)) << "no reward may arrive after the record";
+}
+
+TEST_F(Duel, LogInDuringBattleGivesOpponentTheVictory) {
+  start();
+
+  const auto secondMachine = logIn("veteran");
+
   staffsGame->catchUp();
   EXPECT_TRUE(staffsGame->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE));
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
@@ -96,11 +104,11 @@ TEST_F(Duel, LogInDuringBattleIncludesItsRewards) {
 TEST_F(Duel, FailedLogInCanBeRepeated) {
   veteransGame->leave();
   const auto client = make<Client>(*server);
-  nextFailure = "entered";  // a hook that runs once the player is logged in
+  letServerFailWhen("player is logged in");
 
   EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
-
   EXPECT_EQ(veteran.session, nullptr) << "the failed log-in must be undone";
+
   EXPECT_EQ(errorOf(client->logIn("veteran@local.test")), 0);
 }
 
@@ -113,45 +121,46 @@ TEST_F(Duel, InvalidMoveDoesNotCostOpponentTheVictory) {
   EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
 
-// An event during a battle, and the place where the server fails because of it.
+// What happens during a battle, and when the server fails because of it.
 struct Failure {
-  std::string event, place;
+  std::string event, moment;
 };
 struct BrokenDuel : Duel, testing::WithParamInterface<Failure> {
   void cause(const std::string& event) {
     if (event == "concession") veteransGame->move(BattleAction::CONCEDE);
     if (event == "lost connection") veteransGame->leave();
-    if (event == "log-in") {
-      EXPECT_NE(errorOf(make<Client>(*server)->logIn("veteran@local.test")), 0);
-    }
+    if (event == "log-in") EXPECT_FALSE(canLogIn(veteran));
     if (event == "clock") playWithoutPlayers();
   }
   // Waits until the server fails. It makes the moves for players who do nothing.
   static void playWithoutPlayers() {
     constexpr int MAX_SECONDS = 500;
-    for (int second = 0; second < MAX_SECONDS && !nextFailure.empty(); ++second) Loop::step(1000);
+    for (int second = 0; second < MAX_SECONDS && !serverHasFailed(); ++second) Loop::step(1000);
   }
+  bool canLogIn(Player& player) { return errorOf(make<Client>(*server)->logIn(player)) == 0; }
+  static bool isPaid(const Player& player) { return savedGoldOf(player) > 0; }
 };
 
 TEST_P(BrokenDuel, PaysNobodyAndDisconnectsBothPlayers) {
-  nextFailure = GetParam().place;
+  letServerFailWhen(GetParam().moment);
 
   start();
   cause(GetParam().event);
 
-  ASSERT_EQ(nextFailure, "") << "the server hasn't failed";
+  ASSERT_TRUE(serverHasFailed());
   EXPECT_TRUE(until([&] { return veteransGame->closed && staffsGame->closed; }));
   for (Player* player : {&veteran, &staff}) {
-    EXPECT_EQ(savedGoldOf(*player), 0);
-    EXPECT_EQ(errorOf(make<Client>(*server)->logIn(*player)), 0);
+    EXPECT_FALSE(isPaid(*player));
+    EXPECT_TRUE(canLogIn(*player));
   }
 }
 
 INSTANTIATE_TEST_SUITE_P(
     , BrokenDuel,
-    testing::Values(Failure{"nothing", "start"}, Failure{"concession", "defeat"},
-                    Failure{"concession", "victory"}, Failure{"clock", "victory"},
-                    Failure{"lost connection", "left"}, Failure{"log-in", "defeat"},
-                    Failure{"log-in", "record"}, Failure{"log-in", "entered"}));
+    testing::Values(Failure{"nothing", "battle starts"}, Failure{"concession", "loser is paid"},
+                    Failure{"concession", "winner is paid"}, Failure{"clock", "winner is paid"},
+                    Failure{"lost connection", "player is logged out"},
+                    Failure{"log-in", "loser is paid"}, Failure{"log-in", "record is sent"},
+                    Failure{"log-in", "player is logged in"}));
 
 }  // namespace

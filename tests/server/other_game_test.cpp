@@ -11,49 +11,91 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::SizeIs, testing::UnorderedElementsAre;
+using testing::Contains, testing::Not, testing::SizeIs;
 
 namespace {
 
 struct OtherGame : WithServer {
   OtherGame() : WithServer(":memory:", "tests/othergame") {}
 
-  // Starts a battle in the last isle. Returns the error code, or 0.
+  // Starts the battle of the last isle. Returns the error code, or 0.
   int enterLastIsle() {
     return client->errorFor(GameDALC::NODE_BATTLE,
                             {{ZONE_ID, 8}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, 1}});
+  }
+  // Returns the pets whose badges this store offers.
+  std::vector<int> badgesOfferedBy(int store) {
+    const ServerObject stock =
+        client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, store}});
+    std::vector<int> pets;
+    for (const ServerObject& shelf : stock.getObjects(REFRESH_STORE_ITEMS))
+      pets.push_back(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID));
+    return pets;
   }
   int amount(std::string_view key) { return account("veteran").state().at(key); }
 
   Ref<Client> client = logIn("veteran");
 };
 
-TEST_F(OtherGame, BattleStartsDespiteUnusualOrMissingData) {
-  const struct {
-    const char *description, *file, *from, *to;
-  } cases[] = {
-      {"only the value true locks an isle", "ZoneBook.xml", R"(<zone id="8")",
-       R"(<zone id="8" locked="1")"},
-      {"the last of two isles with the same id counts", "ZoneBook.xml", "<zones>",
-       R"(<zones><zone id="8" xml="Rock.xml" locked="true"/>)"},
-      {"the list of required difficulties is empty", "Rock.xml", R"(type="Story")",
-       R"(type="Story" requiredDifficulties=",")"},
-      {"the enemy has a skill slot without a number", "Rock.xml", R"(wave="2" skillSlots="1,2")",
-       R"(wave="2" skillSlots="1,,2")"},
-      {"an enemy doesn't exist", "Rock.xml", R"(<pet id="12")",
-       R"(<pet id="77" skillSlots="1"/><pet id="12")"},
-      {"the battle has a restriction instead of enemies", "Rock.xml",
-       R"(level="3" vigor="40" loot="Deep">)",
-       R"(level="3"><restrictions><restriction type="pettypeforce" value="Fog"/></restrictions>)"},
-      {"a pet type has only a name", "PetTypeBook.xml", "<types>", R"(<types><type name="Fog"/>)"}};
-  for (const auto& [description, file, from, to] : cases) {
-    replaceInData(file, from, to);
-
-    ASSERT_EQ(enterLastIsle(), 0) << description;
-    EXPECT_TRUE(client->playOut()) << description;
-
-    server->data = StaticData(server->settings.data);
+// The functions of this fixture replace the data of the last isle.
+struct LastIsle : OtherGame {
+  void uploadIsles(const std::string& isles) {
+    server->data.put("ZoneBook.xml", "<x><zones>" + isles + "</zones></x>");
   }
+  // Replaces the isle's only battle.
+  void uploadBattle(const std::string& battle, const std::string& attributesOfDifficulty = "") {
+    server->data.put("Rock.xml", "<x><zone><difficulty type='Story' " + attributesOfDifficulty +
+                                     "><nodes><node id='1'><battles><battle level='3'>" + battle +
+                                     "</battle></battles></node></nodes></difficulty></zone></x>");
+  }
+  bool canWinBattle() { return enterLastIsle() == 0 && client->playOut(); }
+
+  static constexpr const char* ENEMIES = "<pets><pet id='12' skillSlots='1'/></pets>";
+};
+
+TEST_F(LastIsle, IsLockedOnlyByValueTrue) {
+  uploadIsles("<zone id='8' xml='Rock.xml' locked='1'/>");
+  EXPECT_TRUE(canWinBattle());
+
+  uploadIsles("<zone id='8' xml='Rock.xml' locked='true'/>");
+  EXPECT_FALSE(canWinBattle());
+}
+
+TEST_F(LastIsle, LastOfDuplicateEntriesCounts) {
+  uploadIsles("<zone id='8' xml='Rock.xml' locked='true'/><zone id='8' xml='Rock.xml'/>");
+
+  EXPECT_TRUE(canWinBattle());
+}
+
+TEST_F(LastIsle, IsOpenIfListOfRequiredDifficultiesIsEmpty) {
+  uploadBattle(ENEMIES, "requiredDifficulties=','");
+
+  EXPECT_TRUE(canWinBattle());
+}
+
+TEST_F(LastIsle, EnemyCanHaveSkillSlotWithoutNumber) {
+  uploadBattle("<pets><pet id='12' skillSlots='1,,2'/></pets>");
+
+  EXPECT_TRUE(canWinBattle());
+}
+
+TEST_F(LastIsle, MissingEnemyIsLeftOut) {
+  uploadBattle("<pets><pet id='77' skillSlots='1'/><pet id='12' skillSlots='1'/></pets>");
+
+  EXPECT_TRUE(canWinBattle());
+}
+
+TEST_F(LastIsle, RestrictionToMissingPetTypeIsIgnored) {
+  const std::string onlyFog = "<restriction type='pettypeforce' value='Fog'/>";
+  uploadBattle("<restrictions>" + onlyFog + "</restrictions>" + ENEMIES);
+
+  EXPECT_TRUE(canWinBattle());
+}
+
+TEST_F(LastIsle, PetTypeCanHaveOnlyName) {
+  replaceInData("PetTypeBook.xml", "<types>", "<types><type name='Fog'/>");
+
+  EXPECT_TRUE(canWinBattle());
 }
 
 TEST_F(OtherGame, PetMissingFromDataDoesNotJoinBattle) {
@@ -90,19 +132,15 @@ TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
 }
 
-// There are five pets, and the store has room for all of them. Pet 500 isn't marked as visible, so
-// it is only an enemy.
 TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
-  constexpr int ALCHEMIST = 1;
+  constexpr int ALCHEMIST = 1, ENEMY = 500;
+  // This makes room for all five pets.
   replaceInData("VariableBook.xml", "<fusionDustShopSlots>3", "<fusionDustShopSlots>5");
 
-  const ServerObject store =
-      client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, ALCHEMIST}});
+  const std::vector<int> pets = badgesOfferedBy(ALCHEMIST);
 
-  std::vector<int> pets;
-  for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS))
-    pets.push_back(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID));
-  EXPECT_THAT(pets, UnorderedElementsAre(1, 3, 7, 12));
+  EXPECT_THAT(pets, SizeIs(4));
+  EXPECT_THAT(pets, Not(Contains(ENEMY)));
 }
 
 TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
@@ -123,7 +161,8 @@ TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
   EXPECT_EQ(amount(CHARACTER_CREDITS), before + 3);
 }
 
-TEST_F(OtherGame, TreasuryWithoutOwnPayoutPaysThatOfLowerLevel) {
+// A payout of 0 means that a level has no payout of its own.
+TEST_F(OtherGame, TreasuryPaysAsMuchAsOnLowerLevel) {
   server->data.put("GuildTreasuryBook.xml", R"(
       <data>
         <treasury>

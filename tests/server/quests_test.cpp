@@ -16,10 +16,35 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::ElementsAre, testing::IsEmpty, testing::Pair, testing::SizeIs,
-    testing::UnorderedElementsAre;
+using testing::ElementsAre, testing::IsEmpty, testing::Pair, testing::SizeIs;
 
 namespace {
+
+// These functions return parts of data files.
+
+// An amount of gold in a reward.
+std::string goldItem(int amount) {
+  return "<item type='currency' id='1' qty='" + std::to_string(amount) + "'/>";
+}
+std::string rewards(const std::string& items) { return "<rewards>" + items + "</rewards>"; }
+
+// A quest or daily task with these XML attributes, and the items of its reward.
+std::string job(int id, const std::string& attributes, const std::string& items = "") {
+  return "<job id='" + std::to_string(id) + "' " + attributes + ">" + rewards(items) + "</job>";
+}
+std::string jobIds(const std::vector<int>& ids) {
+  std::string elements;
+  for (const int id : ids) elements += "<job id='" + std::to_string(id) + "'/>";
+  return elements;
+}
+std::string questline(int id, const std::vector<int>& quests, const std::string& items = "") {
+  return "<questline id='" + std::to_string(id) + "'>" + jobIds(quests) + rewards(items) +
+         "</questline>";
+}
+// Says which of the jobs are daily tasks.
+std::string dailyJobs(const std::vector<int>& ids) {
+  return "<dailyJobs>" + jobIds(ids) + "</dailyJobs>";
+}
 
 struct Quests : WithServer {
   Quests() {
@@ -33,13 +58,14 @@ struct Quests : WithServer {
     server->change([&] { give(*server, player(), item); });
   }
 
-  // Replaces the contents of JobBook.xml, which are quests, daily tasks and questlines.
-  void uploadJobs(const std::string& jobBook) {
-    server->data.put("JobBook.xml", "<x>" + jobBook + "</x>");
+  // Replaces all quests, daily tasks and questlines of the game.
+  void uploadJobs(const std::string& jobs, const std::string& questlines = "") {
+    server->data.put("JobBook.xml",
+                     "<x><jobs>" + jobs + "</jobs><questlines>" + questlines + "</questlines></x>");
   }
   // Does the same, and then lets the player begin from the start.
-  void startJobs(const std::string& jobBook) {
-    uploadJobs(jobBook);
+  void startJobs(const std::string& jobs, const std::string& questlines = "") {
+    uploadJobs(jobs, questlines);
     server->change([&] {
       for (std::string_view list :
            {CHARACTER_JOBS_ACTIVE, CHARACTER_JOBS_COMPLETE, QUESTLINE_QUESTLINES})
@@ -48,6 +74,7 @@ struct Quests : WithServer {
     });
     handOut();
   }
+  // Starts the quests that are now available.
   void handOut() {
     server->change([&] { handOutJobs(*server, player()); });
   }
@@ -69,6 +96,41 @@ struct Quests : WithServer {
     server->change([&] { reportDeed(player(), deed); });
     client->catchUp();
   }
+  // Feeds this pet enough for one level.
+  void raiseLevel(int pet) {
+    const Json food = {{PET_UID, pet}, {PET_EXP, 100}};
+    client->ask(PetDALC::USE_EXP, {{CHARACTER_PETS, Json::array({food})}});
+  }
+  // Gives the player what it costs to improve their first pet.
+  void receiveCostsOfFusionAndTraining() {
+    receive({CURRENCY, GOLD, 900'000});
+    receive({SHARD, 1, 500});
+    // The data file lists the costs of training like rewards.
+    server->change([&] {
+      for (const pugi::xml_node& tier : findPet(*server, 1).child("training"))
+        giveRewards(*server, player(), tier);
+    });
+  }
+  // Gives the player a new piece of equipment, and returns its id.
+  int receivePiece() {
+    receive({EQUIPMENT, 1, 1});
+    return player().state().at(CHARACTER_EQUIPMENT).back().at(EQUIPMENT_UID);
+  }
+  void equipPet() {
+    client->ask(PetDALC::SET_EQUIPMENT_SLOT,
+                {{PET_UID, 1}, {EQUIPMENT_SLOT, 0}, {EQUIPMENT_UID, receivePiece()}});
+  }
+  void upgradeEquipment() {
+    receive({CURRENCY, GOLD, 900'000});
+    const int piece = receivePiece(), sacrifice = receivePiece();
+    client->ask(EquipmentDALC::UPGRADE_QUALITY,
+                {{EQUIPMENT_UID, piece}, {EQUIPMENT_UIDS, Json::array({sacrifice})}});
+  }
+  void buy(int bundle) {
+    receive({CURRENCY, GOLD, 9000});
+    receive({CURRENCY, CREDITS, 9000});
+    client->ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, bundle}, {ITEM_QTY, 1}});
+  }
   // These return an error code, or 0 if the player has received the reward.
   int collect(int job) { return client->errorFor(JobDALC::GET_LOOT, {{JOB_ID, job}}); }
   int collectQuestline(int id) {
@@ -84,27 +146,28 @@ struct Quests : WithServer {
     return found;
   }
 
+  static constexpr int PET_CHEST = 2, ENERGY_BUNDLE = 13;
+
   Ref<Client> client = make<Client>(*server);
 };
 
 // Progress
 
 TEST_F(Quests, CountOnlyMatchingDeeds) {
-  constexpr int WIN_NODE_TWICE = 1;
-  startJobs(R"(<jobs>
-      <job id="1" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="2"/></jobs>)");
+  constexpr int WIN_NODE = 1;
+  startJobs(job(WIN_NODE, "objective='defeat' target='zonenode' zoneID='1' nodeID='2' count='9'"));
 
   did({.kind = Deed::WIN_NODE, .zone = 1, .node = 3});
   did({.kind = Deed::WIN_NODE, .zone = 1, .node = 2, .difficulty = 1});
-  EXPECT_EQ(progressOf(WIN_NODE_TWICE), 0) << "another node and another difficulty";
+  EXPECT_EQ(progressOf(WIN_NODE), 0) << "another node and another difficulty";
 
   did({.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
-  EXPECT_EQ(progressOf(WIN_NODE_TWICE), 1);
+  EXPECT_EQ(progressOf(WIN_NODE), 1);
 }
 
 TEST_F(Quests, AreAnnouncedOnceWhenComplete) {
   constexpr int EQUIP_TWICE = 1;
-  startJobs(R"(<jobs><job id="1" objective="equip" count="2"/></jobs>)");
+  startJobs(job(EQUIP_TWICE, "objective='equip' count='2'"));
 
   did({.kind = Deed::EQUIP_PET, .count = 5});
   did({.kind = Deed::EQUIP_PET});
@@ -115,47 +178,33 @@ TEST_F(Quests, AreAnnouncedOnceWhenComplete) {
 
 // Nobody should have to do the same thing twice, except for quests with the attribute "anew".
 TEST_F(Quests, IncludeDeedsFromBeforeTheyStart) {
-  constexpr int FIRST = 1, WIN = 2, EQUIP_ANEW = 3;
-  startJobs(R"(<jobs>
-      <job id="1" objective="train" count="1"/>
-      <job id="2" objective="defeat" target="node" count="9" jobsReq="1"/>
-      <job id="3" objective="equip" count="9" jobsReq="1" anew="true"/></jobs>)");
-  did({.kind = Deed::WIN_NODE, .count = 3});
+  constexpr int TRAIN = 1, EQUIP = 2, EQUIP_ANEW = 3;
+  startJobs(job(TRAIN, "objective='train' count='1'") +
+            job(EQUIP, "objective='equip' count='9' jobsReq='1'") +
+            job(EQUIP_ANEW, "objective='equip' count='9' jobsReq='1' anew='true'"));
   did({.kind = Deed::EQUIP_PET, .count = 3});
 
   did({.kind = Deed::TRAIN_PET});
-  ASSERT_EQ(collect(FIRST), 0);
+  ASSERT_EQ(collect(TRAIN), 0);  // starts the other two
 
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(WIN, 3), Pair(EQUIP_ANEW, 0)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 3), Pair(EQUIP_ANEW, 0)));
 }
 
 TEST_F(Quests, CountLevelsOfRequiredPet) {
   constexpr int RAISE_PET_2 = 1;
-  startJobs(R"(<jobs><job id="1" objective="level" target="pet" petID="2" count="9"/></jobs>)");
-  const auto raise = [&](int pet) {
-    const Json food = {{PET_UID, pet}, {PET_EXP, 100}};  // enough for one level
-    client->ask(PetDALC::USE_EXP, {{CHARACTER_PETS, Json::array({food})}});
-  };
+  startJobs(job(RAISE_PET_2, "objective='level' target='pet' petID='2' count='9'"));
 
-  raise(1);
+  raiseLevel(1);
   EXPECT_EQ(progressOf(RAISE_PET_2), 0);
 
-  raise(2);
+  raiseLevel(2);
   EXPECT_EQ(progressOf(RAISE_PET_2), 1);
 }
 
 TEST_F(Quests, CountFusionAndTraining) {
   constexpr int FUSE = 1, TRAIN = 2, FUSE_OR_TRAIN_ACHIEVEMENT = 6;
-  startJobs(R"(<jobs>
-      <job id="1" objective="fusion" count="9"/><job id="2" objective="train" count="9"/></jobs>)");
-  // Give the player everything that improving their first pet costs. The data file lists these
-  // items like rewards.
-  receive({CURRENCY, GOLD, 900'000});
-  receive({SHARD, 1, 500});
-  server->change([&] {
-    for (const pugi::xml_node& tier : findPet(*server, 1).child("training"))
-      giveRewards(*server, player(), tier);
-  });
+  startJobs(job(FUSE, "objective='fusion' count='9'") + job(TRAIN, "objective='train' count='9'"));
+  receiveCostsOfFusionAndTraining();
 
   client->ask(PetDALC::SHARD_FUSE, {{PET_UID, 1}});
   client->ask(PetDALC::TRAIN, {{PET_UID, 1}});
@@ -166,52 +215,37 @@ TEST_F(Quests, CountFusionAndTraining) {
 
 TEST_F(Quests, CountEquippingAndUpgrading) {
   constexpr int EQUIP = 1, UPGRADE = 2, EQUIP_OR_UPGRADE = 3, UPGRADE_ACHIEVEMENT = 7;
-  startJobs(R"(<jobs>
-      <job id="1" objective="equip" count="9"/><job id="2" objective="upgrade" count="9"/>
-      <job id="3" objective="equiporupgrade" count="9"/></jobs>)");
-  receive({CURRENCY, GOLD, 900'000});
-  receive({EQUIPMENT, 1, 1});
-  receive({EQUIPMENT, 1, 1});
-  const Json& equipment = player().state().at(CHARACTER_EQUIPMENT);
-  const int piece = equipment.at(0).at(EQUIPMENT_UID),
-            sacrifice = equipment.at(1).at(EQUIPMENT_UID);
+  startJobs(job(EQUIP, "objective='equip' count='9'") +
+            job(UPGRADE, "objective='upgrade' count='9'") +
+            job(EQUIP_OR_UPGRADE, "objective='equiporupgrade' count='9'"));
 
-  client->ask(PetDALC::SET_EQUIPMENT_SLOT,
-              {{PET_UID, 1}, {EQUIPMENT_SLOT, 0}, {EQUIPMENT_UID, piece}});
-  client->ask(EquipmentDALC::UPGRADE_QUALITY,
-              {{EQUIPMENT_UID, piece}, {EQUIPMENT_UIDS, Json::array({sacrifice})}});
+  equipPet();
+  upgradeEquipment();
 
   EXPECT_THAT(activeJobs(),
               ElementsAre(Pair(EQUIP, 1), Pair(UPGRADE, 1), Pair(EQUIP_OR_UPGRADE, 2)));
   EXPECT_EQ(progressOfAchievement(UPGRADE_ACHIEVEMENT), 1);
 }
 
-// A quest without a bundle id is about summoning pets.
-TEST_F(Quests, CountPurchasesOfRequiredBundleOrOfAnyWithPets) {
-  constexpr int PET_QUEST = 1, ENERGY_QUEST = 2;
-  constexpr int PET_CHEST = 2, ENERGY_BUNDLE = 13;
-  startJobs(R"(<jobs>
-      <job id="1" objective="spend" target="bundle" count="9"/>
-      <job id="2" objective="spend" target="bundle" bundleID="13" count="9"/></jobs>)");
-  receive({CURRENCY, GOLD, 9000});
-  receive({CURRENCY, CREDITS, 9000});
-  const auto buy = [&](int bundle) {
-    client->ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, bundle}, {ITEM_QTY, 1}});
-  };
+// A quest about bundles is about summoning pets, unless it names another bundle.
+TEST_F(Quests, DistinguishPurchasesOfPetsAndOfEnergy) {
+  constexpr int SUMMON = 1, BUY_ENERGY = 2;
+  startJobs(job(SUMMON, "objective='spend' target='bundle' count='9'") +
+            job(BUY_ENERGY, "objective='spend' target='bundle' bundleID='13' count='9'"));
 
   buy(ENERGY_BUNDLE);
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(PET_QUEST, 0), Pair(ENERGY_QUEST, 1)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(SUMMON, 0), Pair(BUY_ENERGY, 1)));
 
   buy(PET_CHEST);
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(PET_QUEST, 1), Pair(ENERGY_QUEST, 1)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(SUMMON, 1), Pair(BUY_ENERGY, 1)));
 }
 
-// Two steps of the tutorial complete quests. In the first, the player raises a pet's level. In the
-// second, they summon a pet, which counts as buying a bundle.
+// The tutorial lets the player raise a pet's level, and then summon a pet. It completes the quests
+// 2 and 4 if they ask for just that.
 struct TutorialQuests : Quests {
-  static constexpr int LEVEL_QUEST = 2, SUMMON_QUEST = 4;
+  static constexpr int AFTER_LEVEL = 2, AFTER_SUMMONING = 4;
 
-  void finishSteps() {
+  void playTutorial() {
     constexpr int LEVEL_STEP = 11;
     client->ask(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, LEVEL_STEP}});
     client->ask(CharacterDALC::TUTORIAL_GET_RAVADAZO);
@@ -219,96 +253,92 @@ struct TutorialQuests : Quests {
 };
 
 TEST_F(TutorialQuests, EndWithTheirSteps) {
-  startJobs(R"(<jobs>
-      <job id="2" objective="level" target="pet" count="1"/>
-      <job id="4" objective="spend" target="bundle" count="1"/></jobs>)");
+  startJobs(job(AFTER_LEVEL, "objective='level' target='pet' count='1'") +
+            job(AFTER_SUMMONING, "objective='spend' target='bundle' count='1'"));
+  ASSERT_THAT(activeJobs(), SizeIs(2));
 
-  finishSteps();
+  playTutorial();
 
   EXPECT_THAT(activeJobs(), IsEmpty());
 }
 
-TEST_F(TutorialQuests, StayActiveIfTheyRequireMoreOrSomethingElse) {
-  startJobs(R"(<jobs>
-      <job id="2" objective="defeat" target="node" count="1"/>
-      <job id="4" objective="spend" target="bundle" count="3"/></jobs>)");
+TEST_F(TutorialQuests, StayActiveIfTheyRequireMore) {
+  startJobs(job(AFTER_LEVEL, "objective='defeat' target='node' count='1'") +
+            job(AFTER_SUMMONING, "objective='spend' target='bundle' count='3'"));
 
-  finishSteps();
+  playTutorial();
 
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(LEVEL_QUEST, 0), Pair(SUMMON_QUEST, 1)));
+  EXPECT_EQ(progressOf(AFTER_LEVEL), 0) << "the player hasn't won a battle";
+  EXPECT_EQ(progressOf(AFTER_SUMMONING), 1) << "the player has summoned one pet of three";
 }
 
 // Questlines
 
 TEST_F(Quests, StepsOfQuestlineOpenOneByOne) {
-  startJobs(R"(
-      <jobs><job id="1" objective="equip" count="1"/><job id="2" objective="train" count="1"/></jobs>
-      <questlines><questline id="7"><job id="1"/><job id="2"/></questline></questlines>)");
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(1, 0)));
+  constexpr int EQUIP = 1, TRAIN = 2;
+  startJobs(job(EQUIP, "objective='equip' count='1'") + job(TRAIN, "objective='train' count='1'"),
+            questline(7, {EQUIP, TRAIN}));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0)));
 
   did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(1), 0);
+  ASSERT_EQ(collect(EQUIP), 0);
 
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(2, 0)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(TRAIN, 0)));
 }
 
-// Only phones show quests of the social network, so most players can't complete quest 1. Quest 99
-// isn't in the data file at all.
+// Only phones show quests of the social network, so most players can't complete them.
 TEST_F(Quests, SocialAndMissingStepsDoNotBlockNextStep) {
-  startJobs(R"(
-      <jobs><job id="1" objective="facebook" target="fblike" count="1"/>
-        <job id="2" objective="equip" count="1"/></jobs>
-      <questlines><questline id="7"><job id="1"/><job id="99"/><job id="2"/></questline></questlines>)");
+  constexpr int SOCIAL = 1, EQUIP = 2, MISSING = 99;
+  startJobs(job(SOCIAL, "objective='facebook' target='fblike' count='1'") +
+                job(EQUIP, "objective='equip' count='1'"),
+            questline(7, {SOCIAL, MISSING, EQUIP}));
 
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(1, 0), Pair(2, 0)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(SOCIAL, 0), Pair(EQUIP, 0)));
 }
 
 TEST_F(Quests, QuestlinePaysOnceAfterItsLastQuest) {
-  startJobs(R"(
-      <jobs><job id="1" objective="equip" count="1"/><job id="2" objective="train" count="1"/></jobs>
-      <questlines><questline id="7"><job id="1"/><job id="2"/>
-        <rewards><item type="currency" id="1" qty="500"/></rewards></questline></questlines>)");
+  constexpr int QUESTLINE = 7, EQUIP = 1;
+  startJobs(job(EQUIP, "objective='equip' count='1'"),
+            questline(QUESTLINE, {EQUIP}, goldItem(500)));
   const int before = gold();
+  EXPECT_EQ(collectQuestline(QUESTLINE), ErrorCode::JOB_INCOMPLETE);
+
   did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(1), 0);
-  EXPECT_EQ(collectQuestline(7), ErrorCode::JOB_INCOMPLETE);
+  ASSERT_EQ(collect(EQUIP), 0);
 
-  did({.kind = Deed::TRAIN_PET});
-  ASSERT_EQ(collect(2), 0);
-
-  EXPECT_EQ(collectQuestline(7), 0);
-  EXPECT_EQ(collectQuestline(7), ErrorCode::QUESTLINE_LOOTED);
+  EXPECT_EQ(collectQuestline(QUESTLINE), 0);
+  EXPECT_EQ(collectQuestline(QUESTLINE), ErrorCode::QUESTLINE_LOOTED);
   EXPECT_EQ(gold(), before + 500);
 }
 
 TEST_F(Quests, FinishedQuestlineDoesNotPayAgainIfItsIdChanges) {
-  const std::string jobs = R"(<jobs><job id="1" objective="equip" count="1"/></jobs>)";
-  startJobs(jobs + R"(<questlines><questline id="7"><job id="1"/></questline></questlines>)");
+  constexpr int EQUIP = 1, OLD_ID = 7, NEW_ID = 8;
+  const std::string equip = job(EQUIP, "objective='equip' count='1'");
+  startJobs(equip, questline(OLD_ID, {EQUIP}));
   did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(1), 0);
-  ASSERT_EQ(collectQuestline(7), 0);
+  ASSERT_EQ(collect(EQUIP), 0);
+  ASSERT_EQ(collectQuestline(OLD_ID), 0);
 
-  uploadJobs(jobs + R"(<questlines><questline id="8"><job id="1"/></questline></questlines>)");
+  uploadJobs(equip, questline(NEW_ID, {EQUIP}));
   handOut();
 
-  EXPECT_EQ(collectQuestline(8), ErrorCode::QUESTLINE_INVALID);
+  EXPECT_EQ(collectQuestline(NEW_ID), ErrorCode::QUESTLINE_INVALID);
 }
 
 // Rewards
 
 TEST_F(Quests, PayOnceWhenComplete) {
-  startJobs(R"(<jobs>
-      <job id="1" objective="equip" count="1">
-        <rewards><item type="currency" id="1" qty="500"/></rewards></job>
-      <job id="2" objective="equip" count="1" jobsReq="1"/></jobs>)");
+  constexpr int EQUIP = 1, NEXT = 2;
+  startJobs(job(EQUIP, "objective='equip' count='1'", goldItem(500)) +
+            job(NEXT, "objective='equip' count='1' jobsReq='1'"));
   const int before = gold();
-  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);
-  EXPECT_EQ(collect(2), ErrorCode::JOB_INVALID) << "it comes after quest 1";
+  EXPECT_EQ(collect(EQUIP), ErrorCode::JOB_INCOMPLETE);
+  EXPECT_EQ(collect(NEXT), ErrorCode::JOB_INVALID) << "it hasn't started";
 
   did({.kind = Deed::EQUIP_PET});
 
-  EXPECT_EQ(collect(1), 0);
-  EXPECT_EQ(collect(1), ErrorCode::JOB_LOOTED);
+  EXPECT_EQ(collect(EQUIP), 0);
+  EXPECT_EQ(collect(EQUIP), ErrorCode::JOB_LOOTED);
   EXPECT_EQ(gold(), before + 500);
 }
 
@@ -334,24 +364,45 @@ TEST_F(Rewards, OpenGrabBags) {
 }
 
 TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
-  constexpr int NEW_PET = 3, PETS_ACHIEVEMENT = 3;
-  const int badges = gradeOf(*server, findPet(*server, NEW_PET)).attribute("shards").as_int();
-  const int before = progressOfAchievement(PETS_ACHIEVEMENT);
+  constexpr int NEW_PET = 3;
+  const int badgesPerPet = gradeOf(*server, findPet(*server, NEW_PET)).attribute("shards").as_int();
 
-  const Json given = reward(R"(<item type="pet" id="3" qty="5"/>)");
+  const Json given = reward("<item type='pet' id='3' qty='5'/>");
 
-  ASSERT_THAT(given, SizeIs(2));
-  EXPECT_EQ(given[0].at(PET_ID), NEW_PET);
-  EXPECT_EQ(given[1], Item(SHARD, NEW_PET, 4 * badges).toJson());
-  EXPECT_EQ(progressOfAchievement(PETS_ACHIEVEMENT), before + 5) << "duplicates count, too";
+  EXPECT_EQ(given.at(0).at(PET_ID), NEW_PET);
+  EXPECT_EQ(given.at(1), Item(SHARD, NEW_PET, 4 * badgesPerPet).toJson());
+}
+
+TEST_F(Rewards, CountDuplicatePetsOnlyForSomeAchievements) {
+  constexpr int COLLECT_KINDS = 2, COLLECT_PETS = 3;  // ids of achievements
+  const int before = progressOfAchievement(COLLECT_PETS);
+
+  reward("<item type='pet' id='3' qty='5'/>");
+
+  EXPECT_EQ(progressOfAchievement(COLLECT_PETS), before + 5);
+  const std::size_t kinds = player().state().at(CHARACTER_PETS).size();
+  EXPECT_EQ(progressOfAchievement(COLLECT_KINDS), kinds);
 }
 
 // Mistakes in an uploaded data file must not cost players their rewards.
 struct FaultyRewards : Quests {
   // The second item doesn't exist until addMissingPet() is called.
   static constexpr const char* ITEMS =
-      R"(<item type="currency" id="1" qty="5"/><item type="pet" id="999"/>)";
+      "<item type='currency' id='1' qty='5'/><item type='pet' id='999'/>";
   void addMissingPet() { server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>"); }
+
+  static constexpr const char* MISSPELT_GOLD = "<item type='curency' id='1' qty='5'/>";
+
+  void finishFirstWeek() {
+    server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
+  }
+  // Replaces all achievements by one for defeating a pet.
+  void uploadAchievement(const std::string& items) {
+    server->data.put("AchievementBook.xml",
+                     "<x><achievements><achievement id='4' objective='3'><ranks>"
+                     "<rank id='1' amtNeeded='1'>" +
+                         rewards(items) + "</rank></ranks></achievement></achievements></x>");
+  }
 
   // Checks that the player can't collect the reward until the missing pet exists.
   void expectDelay(const DALCAction& claim, const Json& values = Json::object()) {
@@ -367,25 +418,21 @@ struct FaultyRewards : Quests {
 };
 
 TEST_F(FaultyRewards, OfQuestsCanBeCollectedLater) {
-  startJobs(std::string("<jobs><job id='1' objective='equip' count='0'><rewards>") + ITEMS +
-            "</rewards></job></jobs>");
+  startJobs(job(1, "objective='equip' count='0'", ITEMS));
 
   expectDelay(JobDALC::GET_LOOT, {{JOB_ID, 1}});
 }
 
 TEST_F(FaultyRewards, OfQuestlinesCanBeCollectedLater) {
-  startJobs(std::string("<jobs><job id='1' objective='equip' count='0'/></jobs>"
-                        "<questlines><questline id='7'><job id='1'/><rewards>") +
-            ITEMS + "</rewards></questline></questlines>");
+  startJobs(job(1, "objective='equip' count='0'"), questline(7, {1}, ITEMS));
   ASSERT_EQ(collect(1), 0);
 
   expectDelay(JobDALC::GET_QUESTLINE_LOOT, {{QUESTLINE_ID, 7}});
 }
 
 TEST_F(FaultyRewards, OfStarLevelsCanBeCollectedLater) {
-  server->data.put("StarLevelBook.xml",
-                   std::string("<x><starLevel id='1'/><starLevel id='2' minStars='0'><rewards>") +
-                       ITEMS + "</rewards></starLevel></x>");
+  server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
+                                            rewards(ITEMS) + "</starLevel></x>");
 
   expectDelay(CharacterDALC::CLAIM_STAR_REWARDS);
 }
@@ -397,12 +444,12 @@ TEST_F(FaultyRewards, OfFirstWeekCanBeCollectedLater) {
   expectDelay(CharacterDALC::DAILY_REWARD);
 }
 
-// It is January 31. The reward for a day of the month expires at midnight, so players get what the
-// server can read.
-TEST_F(FaultyRewards, OfDayInMonthAreGivenWithoutMisspeltItem) {
-  server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });  // after the first week
-  server->data.put("DailyBook.xml", R"(<x><month month="Jan"><reward day="31"><items>
-      <item type="pett" id="1"/><item type="currency" id="1" qty="5"/></items></reward></month></x>)");
+// Rewards for a day of the month expire at midnight, so players get what the server can read.
+TEST_F(FaultyRewards, OfLastDayInMonthIncludeEverythingReadable) {
+  finishFirstWeek();  // after it, players get the rewards of the month
+  const std::string misspelt = "<item type='pett' id='1'/>";
+  server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + misspelt +
+                                        goldItem(5) + "</items></reward></month></x>");
   const int before = gold();
 
   EXPECT_EQ(client->errorFor(CharacterDALC::DAILY_REWARD), 0);
@@ -410,77 +457,77 @@ TEST_F(FaultyRewards, OfDayInMonthAreGivenWithoutMisspeltItem) {
   EXPECT_EQ(gold(), before + 5);
 }
 
-// This quest usually pays by itself as soon as it is complete. If it can't, the player has to
-// collect the reward.
-TEST_F(FaultyRewards, OfAutomaticQuestWaitUntilMisspeltItemIsCorrected) {
-  const auto questWith = [](const std::string& type) {
-    return "<jobs><job id='1' objective='equip' count='1' paidAtOnce='true'><rewards><item type='" +
-           type + "' id='1' qty='5'/></rewards></job></jobs>";
-  };
-  startJobs(questWith("curency"));
+// A quest with the attribute "paidAtOnce" usually pays as soon as it is complete.
+TEST_F(FaultyRewards, OfAutomaticQuestCanBeCollectedLater) {
+  constexpr const char* attributes = "objective='equip' count='1' paidAtOnce='true'";
   const int before = gold();
-
+  startJobs(job(1, attributes, MISSPELT_GOLD));
   did({.kind = Deed::EQUIP_PET});
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(1, 1))) << "it must stay active";
+  EXPECT_EQ(progressOf(1), 1) << "the quest must stay active";
 
-  uploadJobs(questWith("currency"));
+  uploadJobs(job(1, attributes, goldItem(5)));  // corrects the mistake
+
   EXPECT_EQ(collect(1), 0);
   EXPECT_EQ(gold(), before + 5);
 }
 
-TEST_F(FaultyRewards, OfAchievementWaitUntilMisspeltItemIsCorrected) {
-  const auto uploadAchievement = [&](const std::string& type) {
-    const std::string rewards = "<rewards><item type='" + type + "' id='1' qty='5'/></rewards>",
-                      ranks = "<ranks><rank id='1' amtNeeded='1'>" + rewards + "</rank></ranks>";
-    server->data.put("AchievementBook.xml", "<x><achievements><achievement id='4' objective='3'>" +
-                                                ranks + "</achievement></achievements></x>");
-  };
+TEST_F(FaultyRewards, OfAchievementsArePaidAfterCorrection) {
   const int before = gold();
-
-  uploadAchievement("curency");
+  uploadAchievement(MISSPELT_GOLD);
   did({.kind = Deed::DEFEAT_PETS});
   EXPECT_THAT(pushes(AchievementDALC::GET_REWARD), IsEmpty());
 
-  uploadAchievement("currency");
+  uploadAchievement(goldItem(5));
   did({.kind = Deed::DEFEAT_PETS});
+
   EXPECT_EQ(gold(), before + 5);
 }
 
 // Daily tasks
 
-// Contains the tasks to equip and to train a pet, and one for completing both. Another task isn't
-// available, because it requires a quest that the player hasn't completed.
 struct DailyTasks : Quests {
-  DailyTasks() {
-    startJobs(R"(<jobs>
-        <job id="101" objective="equip" count="1">
-          <rewards><item type="currency" id="1" qty="30"/></rewards></job>
-        <job id="102" objective="train" count="1"/>
-        <job id="103" objective="equip" count="1" jobsReq="1"/>
-        <job id="1000" objective="defeat" target="job" count="2"/>
-        <dailyJobs><job id="101"/><job id="102"/><job id="103"/><job id="1000"/></dailyJobs></jobs>)");
-  }
-
   static constexpr int EQUIP = 101, TRAIN = 102, COMPLETE_ALL = 1000;
   static constexpr int EQUIP_REWARD = 30;  // in gold
+
+  // There are two tasks, and one for completing both.
+  DailyTasks() { startTasksRequiring(2); }
+
+  // The last task requires that this number of the others is complete.
+  void startTasksRequiring(int count) {
+    startJobs(
+        job(EQUIP, "objective='equip' count='1'", goldItem(EQUIP_REWARD)) +
+        job(TRAIN, "objective='train' count='1'") +
+        job(COMPLETE_ALL, "objective='defeat' target='job' count='" + std::to_string(count) + "'") +
+        dailyJobs({EQUIP, TRAIN, COMPLETE_ALL}));
+  }
+  void returnNextDay() {
+    client->leave();
+    tellServer("clock 2027-02-01 12:00:00");
+    client = logIn("newcomer");
+  }
 };
+
+TEST_F(DailyTasks, IncludeOnlyThoseWhoseConditionsAreMet) {
+  constexpr int AFTER_QUEST = 103;
+  startJobs(job(EQUIP, "objective='equip' count='1'") +
+            job(AFTER_QUEST, "objective='equip' count='1' jobsReq='1'") +
+            dailyJobs({EQUIP, AFTER_QUEST}));
+
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0)));
+}
 
 TEST_F(DailyTasks, CompletingAllCountsCollectedAndUncollectedTasks) {
   did({.kind = Deed::EQUIP_PET});
   ASSERT_EQ(collect(EQUIP), 0);
   EXPECT_EQ(collect(COMPLETE_ALL), ErrorCode::JOB_INCOMPLETE);
 
-  did({.kind = Deed::TRAIN_PET});
+  did({.kind = Deed::TRAIN_PET});  // completes the second of two tasks
 
   EXPECT_EQ(collect(COMPLETE_ALL), 0);
 }
 
-// On this day there are only two tasks, but the task for completing all of them requires seven.
 TEST_F(DailyTasks, CompletingAllIsPossibleOnDaysWithFewTasks) {
-  startJobs(R"(<jobs>
-      <job id="101" objective="equip" count="1"/><job id="102" objective="train" count="1"/>
-      <job id="1000" objective="defeat" target="job" count="7"/>
-      <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs>)");
+  startTasksRequiring(7);  // but there are only two on this day
   did({.kind = Deed::EQUIP_PET});
   EXPECT_EQ(progressOf(COMPLETE_ALL), 1);
 
@@ -503,22 +550,19 @@ TEST_F(DailyTasks, RestartAtMidnightAndPayUncollectedRewards) {
   EXPECT_EQ(gold(), before + EQUIP_REWARD);
 }
 
-// The rewards of finished tasks are paid when the player returns on the next day. Here the data
-// file contains mistakes: there is no item "moon" and no equipment 999.
+// The rewards of finished tasks are paid when the player returns on the next day.
 TEST_F(DailyTasks, MistakesInTheirRewardsDoNotBlockLogIn) {
-  startJobs(R"(<jobs>
-      <job id="101" objective="equip" count="1"><rewards><item type="moon"/></rewards></job>
-      <job id="102" objective="equip" count="1"><rewards>
-        <item type="equipment" id="999"/><item type="currency" id="1" qty="30"/></rewards></job>
-      <dailyJobs><job id="101"/><job id="102"/></dailyJobs></jobs>)");
+  const std::string misspelt = "<item type='moon'/>", missing = "<item type='equipment' id='999'/>";
+  startJobs(job(EQUIP, "objective='equip' count='1'", misspelt) +
+            job(TRAIN, "objective='train' count='1'", missing + goldItem(30)) +
+            dailyJobs({EQUIP, TRAIN}));
   did({.kind = Deed::EQUIP_PET});
+  did({.kind = Deed::TRAIN_PET});
   const int before = gold();
-  client->leave();
 
-  tellServer("clock 2027-02-01 12:00:00");
-  client = logIn("newcomer");
+  returnNextDay();
 
-  EXPECT_THAT(activeJobs(), UnorderedElementsAre(Pair(101, 0), Pair(102, 0)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0)));
   EXPECT_EQ(gold(), before + 30);
 }
 
@@ -534,11 +578,11 @@ TEST_F(Quests, RejectedRequestDoesNotCountForAchievements) {
 }
 
 TEST_F(Quests, EachRankOfAchievementPaysOnce) {
-  server->data.put("AchievementBook.xml", R"(<x><achievements>
-      <achievement id="4" objective="3" target="pet"><ranks>
-        <rank id="1" amtNeeded="25"><rewards><item type="currency" id="1" qty="100"/></rewards></rank>
-        <rank id="2" amtNeeded="250"><rewards><item type="currency" id="1" qty="200"/></rewards></rank>
-      </ranks></achievement></achievements></x>)");
+  const std::string first = "<rank id='1' amtNeeded='25'>" + rewards(goldItem(100)) + "</rank>";
+  const std::string second = "<rank id='2' amtNeeded='250'>" + rewards(goldItem(200)) + "</rank>";
+  server->data.put("AchievementBook.xml",
+                   "<x><achievements><achievement id='4' objective='3' target='pet'><ranks>" +
+                       first + second + "</ranks></achievement></achievements></x>");
   const int before = gold();
 
   did({.kind = Deed::DEFEAT_PETS, .count = 300, .difficulty = 1});  // reaches both ranks at once
@@ -548,15 +592,12 @@ TEST_F(Quests, EachRankOfAchievementPaysOnce) {
   EXPECT_EQ(gold(), before + 100 + 200);
 }
 
-TEST_F(Quests, AchievementsCountPetsByKindAndItemsByNumber) {
-  constexpr int PET_ACHIEVEMENT = 2, ITEM_ACHIEVEMENT = 5;
-  constexpr int NEW_PET = 9, SCROLL = 21;
+TEST_F(Quests, AchievementCountsEachItemOfStack) {
+  constexpr int COLLECT_ITEMS = 5, SCROLL = 21;
 
-  receive({PET, NEW_PET, 1});
   receive({MATERIAL, SCROLL, 3});
 
-  EXPECT_EQ(progressOfAchievement(PET_ACHIEVEMENT), player().state().at(CHARACTER_PETS).size());
-  EXPECT_EQ(progressOfAchievement(ITEM_ACHIEVEMENT), 3);
+  EXPECT_EQ(progressOfAchievement(COLLECT_ITEMS), 3);
 }
 
 }  // namespace

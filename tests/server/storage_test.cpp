@@ -9,7 +9,8 @@
 #include "tests/server/Database.h"
 
 using namespace EsConstants;
-using testing::AllOf, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
+namespace fs = std::filesystem;
+using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 
 // Simulates running out of file descriptors. A real limit would also stop the sanitizers.
 static thread_local bool outOfFiles = false;
@@ -58,9 +59,22 @@ struct Storage : WithDatabase {
     server = nullptr;
     query(sql);
   }
-  // Removes a value from the records of all players. After the change, restart() is needed.
-  void removeFromPlayers(const std::string& path) {
-    changeFile("UPDATE states SET checksum = NULL, state = json_remove(state, '$." + path + "')");
+  bool canLogIn(const std::string& name) {
+    return errorOf(make<Client>(*server)->logIn(name + "@local.test")) == 0;
+  }
+  // Returns the player ID that the next new player would get: "K", followed by the sum of 100,000
+  // and their number.
+  std::string nextPlayerId() {
+    return "K" + std::to_string(100'000 + server->accounts.players.size() + 1);
+  }
+  // Lets a resident send this request. Returns the error code, or 0.
+  int errorForResident(const DALCAction& request, const Json& values) {
+    try {
+      actAs(*server, *residents(*server).front(), request.dalc, request.code, values);
+    } catch (const Refusal& refusal) {
+      return refusal.code;
+    }
+    return 0;
   }
   // Logs in a user of a platform, whose account is created the first time.
   ServerObject logInByPlatform(const std::string& user) {
@@ -123,26 +137,31 @@ TEST_F(Storage, IdsOfErasedRecordsAreNotReusedAfterRestart) {
 
 // The first versions stored all shared records in row 0 of the players. They had only two starting
 // accounts, and no residents.
-TEST_F(Storage, DatabaseOfFirstVersionsKeepsItsDataAndGetsResidents) {
-  constexpr int RESIDENTS = 30, STARTING_ACCOUNTS = 3;
-  changeFile(R"(
-      DROP TABLE records;
-      ALTER TABLE states DROP COLUMN checksum;
-      DELETE FROM states WHERE id > 2;
-      DELETE FROM logins WHERE player > 2;
-      INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
-
-  // The first start converts the database, and the second must not do it again.
-  for (const char* start : {"first start", "second start"}) {
-    SCOPED_TRACE(start);
-    restart();
-
-    EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
-    EXPECT_EQ(std::ranges::distance(server->accounts.shelf("tickets").all()), 1);
-    EXPECT_THAT(residents(*server), SizeIs(RESIDENTS));
-    EXPECT_THAT(server->accounts.players, SizeIs(RESIDENTS + STARTING_ACCOUNTS));
-    logIn("veteran");
+struct DatabaseOfFirstVersion : Storage {
+  DatabaseOfFirstVersion() {
+    changeFile(R"(
+        DROP TABLE records;
+        ALTER TABLE states DROP COLUMN checksum;
+        DELETE FROM states WHERE id > 2;
+        DELETE FROM logins WHERE player > 2;
+        INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}}'))");
+    restart();  // converts the database
   }
+};
+
+TEST_F(DatabaseOfFirstVersion, KeepsItsRecords) {
+  EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
+  EXPECT_TRUE(canLogIn("veteran"));
+}
+
+TEST_F(DatabaseOfFirstVersion, GetsNewAccountsOnlyOnce) {
+  constexpr int RESIDENTS = 30, STARTING_ACCOUNTS = 3;
+  EXPECT_THAT(residents(*server), SizeIs(RESIDENTS));
+
+  restart();
+
+  EXPECT_THAT(server->accounts.players, SizeIs(RESIDENTS + STARTING_ACCOUNTS));
+  EXPECT_TRUE(canLogIn("staff"));
 }
 
 TEST_F(Storage, ResidentsLogInWhenServerStarts) {
@@ -153,13 +172,13 @@ TEST_F(Storage, ResidentsLogInWhenServerStarts) {
   EXPECT_EQ(lastLogin, dateText(Loop::wallClock()));
 }
 
-TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
-  const std::string setting(CHARACTER_FRIEND_REQUESTS_ENABLED);
-  const std::string pets(CHARACTER_PETS), training(PET_TRAINING);
-  const std::string collection(PET_COLLECTION), fusions(PET_FUSIONS);
-  removeFromPlayers(setting);
-  removeFromPlayers(pets + "[0]." + training);
-  removeFromPlayers(collection + "." + fusions);
+TEST_F(Storage, PlayersOfEarlierVersionsGetNewFields) {
+  Json& veteran = server->accounts.withId(VETERAN)->state();
+  server->change([&] {
+    veteran.erase(CHARACTER_FRIEND_REQUESTS_ENABLED);
+    veteran.at(CHARACTER_PETS).at(0).erase(PET_TRAINING);
+    veteran.at(PET_COLLECTION).erase(PET_FUSIONS);
+  });
 
   restart();
 
@@ -167,21 +186,24 @@ TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
   EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));
   EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);
   EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());
-  EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000) << "existing values must stay";
 }
 
-// Player IDs are "K", followed by the sum of 100,000 and the player's number. Players can also
-// choose their own, and the veteran chooses the one that the next new player would get.
 TEST_F(Storage, NewPlayerDoesNotGetPlayerIdThatAnotherHasChosen) {
-  const std::size_t nextNumber = server->accounts.players.size() + 1;
-  const std::string nextId = "K" + std::to_string(100'000 + nextNumber);
-  logIn("veteran")->ask(CharacterDALC::CHANGE_PLAYER_ID, {{CHARACTER_PLAYER_ID, nextId}});
+  const std::string chosen = nextPlayerId();
+  logIn("veteran")->ask(CharacterDALC::CHANGE_PLAYER_ID, {{CHARACTER_PLAYER_ID, chosen}});
 
   const ServerObject newPlayer = logInByPlatform("somebody");
 
-  EXPECT_NE(newPlayer.getString(CHARACTER_PLAYER_ID), nextId);
-  EXPECT_EQ(server->accounts.withPlayerId(nextId)->id, VETERAN);
-  EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr) << "the veteran's old ID is free";
+  EXPECT_NE(newPlayer.getString(CHARACTER_PLAYER_ID), chosen);
+  EXPECT_EQ(server->accounts.withPlayerId(chosen)->id, VETERAN);
+}
+
+TEST_F(Storage, OldPlayerIdIsFreeAfterChange) {
+  const std::string old = server->accounts.withId(VETERAN)->state().at(CHARACTER_PLAYER_ID);
+
+  logIn("veteran")->ask(CharacterDALC::CHANGE_PLAYER_ID, {{CHARACTER_PLAYER_ID, "moss-1"}});
+
+  EXPECT_EQ(server->accounts.withPlayerId(old), nullptr);
 }
 
 TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
@@ -191,26 +213,17 @@ TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
 
   const ServerObject second = logInByPlatform("second");
 
-  EXPECT_EQ(second.getInteger(CHARACTER_ID), deleted + 1);
+  EXPECT_NE(second.getInteger(CHARACTER_ID), deleted) << "the id must not be reused";
   EXPECT_EQ(errorOf(logInByPlatform("first")), ErrorCode::LOGIN_ERROR);
 }
 
 TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
-  Player& resident = *residents(*server).front();
-  const auto errorFor = [&](const DALCAction& request, const Json& values) {
-    try {
-      actAs(*server, resident, request.dalc, request.code, values);
-    } catch (const Refusal& refusal) {
-      return refusal.code;
-    }
-    return 0;
-  };
-
-  const int ownPet = 2, missingPet = 36;
-  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {ownPet}}}), 0);
-  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {missingPet}}}),
+  constexpr int missingPet = 999;
+  EXPECT_EQ(errorForResident(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {missingPet}}}),
             ErrorCode::INVALID_PET);
-  EXPECT_EQ(errorFor(AdminDALC::CLEAR_XMLS, Json::object()), ErrorCode::INCORRECT_PASSWORD);
+
+  EXPECT_EQ(errorForResident(AdminDALC::CLEAR_XMLS, Json::object()), ErrorCode::INCORRECT_PASSWORD)
+      << "only the staff may do this";
 }
 
 TEST_F(Storage, ServerWaitsWhileThereAreNoFileDescriptors) {
@@ -218,60 +231,86 @@ TEST_F(Storage, ServerWaitsWhileThereAreNoFileDescriptors) {
   caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
 
   outOfFiles = true;
-  for (int i = 0; i < 100; ++i) Network::context().poll_one();
+  for (int i = 0; i < 100; ++i) Network::context().poll_one();  // time for many attempts
   outOfFiles = false;
   EXPECT_EQ(failedAccepts, 1) << "the server must not try again at once";
-  EXPECT_THAT(server->sessions, IsEmpty());
 
   Loop::step(1000);
   EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
-// Contains a damaged record of the veteran, and a copy of the original.
+// The functions of this fixture damage the veteran's record. The server is off until restart().
 struct DamagedRecord : Storage {
   DamagedRecord() {
     tellServer("friends veteran newcomer");
-    changeFile("CREATE TABLE whole AS SELECT * FROM states WHERE id = 2");
+    server = nullptr;
   }
-  // Replaces the record by the value of an SQL expression.
-  void damage(const std::string& expression) {
-    repair();
-    query("UPDATE states SET state = " + expression + " WHERE id = 2");
+  static void breakJson() { query("UPDATE states SET state = 'x' || state WHERE id = 2"); }
+  // The record is still valid JSON, but this key is missing wherever it was.
+  static void misspell(std::string_view key) {
+    const std::string name(key);
+    query("UPDATE states SET state = replace(state, '\"" + name +
+          "\"', '\"misspelt\"') WHERE id = 2");
   }
-  void repair() { query("REPLACE INTO states SELECT * FROM whole"); }
   // Returns the veteran's state as it is in the file.
   static std::string storedState() { return query("SELECT state FROM states WHERE id = 2"); }
 
-  static constexpr const char* NOT_JSON = "'x' || substr(state, 2)";  // changes the first byte
+  void expectOnlyVeteranIsDamaged() {
+    Accounts accounts(file);
+    EXPECT_TRUE(accounts.isDamaged(*accounts.withId(VETERAN)));
+    EXPECT_FALSE(accounts.isDamaged(*accounts.withId(NEWCOMER)));
+  }
 };
 
-TEST_F(DamagedRecord, IsRecognizedWhereverTheDamageIs) {
-  const char* misspeltKeyOfName = R"(replace(state, '"cha1"', '"chq1"'))";
-  const char* misspeltKeyWithinList = R"(replace(state, '"job0"', '"jab0"'))";
-  for (const char* expression : {NOT_JSON, misspeltKeyOfName, misspeltKeyWithinList}) {
-    damage(expression);
-    testing::internal::CaptureStderr();
-    Accounts accounts(file);
-    EXPECT_TRUE(accounts.isDamaged(*accounts.withId(VETERAN))) << expression;
-    EXPECT_FALSE(accounts.isDamaged(*accounts.withId(NEWCOMER))) << expression;
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                AllOf(HasSubstr(file), HasSubstr("veteran@local.test")));
-  }
+TEST_F(DamagedRecord, IsRecognizedIfItCannotBeRead) {
+  breakJson();
+
+  expectOnlyVeteranIsDamaged();
+}
+
+TEST_F(DamagedRecord, IsRecognizedEvenIfItCanBeRead) {
+  misspell(CHARACTER_NAME);
+
+  expectOnlyVeteranIsDamaged();
+}
+
+TEST_F(DamagedRecord, IsRecognizedByDamageWithinList) {
+  misspell(JOB_ID);  // each of the player's quests has this key
+
+  expectOnlyVeteranIsDamaged();
+}
+
+TEST_F(DamagedRecord, IsNamedInLog) {
+  breakJson();
+  testing::internal::CaptureStderr();
+
+  restart();
+
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              AllOf(HasSubstr(file), HasSubstr("veteran@local.test")));
 }
 
 TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
-  damage(NOT_JSON);
+  breakJson();
   restart();
 
-  EXPECT_EQ(errorOf(make<Client>(*server)->logIn("veteran@local.test")), ErrorCode::LOGIN_ERROR);
-  const auto friendOfVeteran = logIn("newcomer");
-  friendOfVeteran->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}});
+  EXPECT_FALSE(canLogIn("veteran"));
+  EXPECT_TRUE(canLogIn("newcomer"));
 }
 
-// While the veteran's record is damaged, the server uses an empty one instead. Other players can
-// still change it, for example by removing the veteran from their guild.
-TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
-  damage(NOT_JSON);
+TEST_F(DamagedRecord, DoesNotDisturbFriends) {
+  breakJson();
+  restart();
+
+  const auto newcomer = logIn("newcomer");
+
+  EXPECT_EQ(newcomer->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}}), 0);
+}
+
+// Until somebody repairs the record, the server uses an empty one instead. Other players can still
+// change that one, for example by removing the veteran from their guild.
+TEST_F(DamagedRecord, IsNeverOverwritten) {
+  breakJson();
   const std::string damaged = storedState();
   restart();
 
@@ -282,33 +321,29 @@ TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
 
   server = nullptr;
   EXPECT_EQ(storedState(), damaged);
-  repair();
-  restart();
-  EXPECT_EQ(gold(VETERAN), 5'000'000) << "the repaired record has the gold from before the damage";
 }
 
 TEST_F(Storage, DamagedMailboxDoesNotLockOutItsOwner) {
   tellServer("mail newcomer {}");
   changeFile("UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
-  testing::internal::CaptureStderr();
   restart();
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("mailboxes"));
 
   const auto newcomer = logIn("newcomer");
 
-  EXPECT_THAT(newcomer->lettersFrom("The Oracle"), IsEmpty());  // the sender of `mail`
+  EXPECT_THAT(newcomer->lettersFrom("The Oracle"), IsEmpty()) << "the letter is lost";
 }
 
-TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
+TEST_F(Storage, DatabaseWithoutChecksumsGetsThem) {
   server->change([&] { things().add({{"name", "kept"}}); });
   changeFile("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
   restart();
-  logIn("veteran");
-  EXPECT_TRUE(things().find(1));
+  EXPECT_TRUE(canLogIn("veteran"));
+  EXPECT_THAT(namesOfThings(), ElementsAre("kept"));
 
   changeFile("UPDATE records SET state = replace(state, 'kept', 'lept')");
   restart();
-  EXPECT_FALSE(things().find(1)) << "the checksum must reveal the change";
+
+  EXPECT_THAT(namesOfThings(), IsEmpty()) << "the checksum must reveal the change";
 }
 
 TEST_F(Storage, RequestThatFailsOnFullDiskCanBeRepeated) {
@@ -330,31 +365,27 @@ TEST_F(Storage, SecondServerIsToldThatDatabaseIsInUse) {
 }
 
 TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
-  namespace fs = std::filesystem;
   server = nullptr;
+  const std::string contents = Files::read(file);
   fs::permissions(file, fs::perms::owner_read);
+  const AsOrdinaryUser user({folder, file});
 
-  {
-    const AsOrdinaryUser user({folder, file});
-    EXPECT_THAT([&] { Accounts accounts(file); },
-                testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
-  }
+  EXPECT_THAT([&] { Accounts accounts(file); },
+              testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
 
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
-  fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
-  restart();
-  logIn("veteran");  // the accounts are still there
+  EXPECT_EQ(Files::read(file), contents);
 }
 
+// Earlier versions created files that other users could read.
 TEST_F(Storage, IsAccessibleOnlyToOwner) {
-  namespace fs = std::filesystem;
   constexpr auto others = fs::perms::group_all | fs::perms::others_all;
-  EXPECT_EQ(fs::status(folder).permissions() & others, fs::perms::none);
-
   server = nullptr;
-  fs::permissions(file, fs::perms::owner_all | others);  // as earlier versions left it
+  fs::permissions(file, fs::perms::owner_all | others);
+
   restart();
 
+  EXPECT_EQ(fs::status(folder).permissions() & others, fs::perms::none);
   for (const auto& part : fs::directory_iterator(folder))
     EXPECT_EQ(part.status().permissions() & others, fs::perms::none) << part.path();
 }

@@ -102,6 +102,26 @@ std::vector<std::string> textsIn(const std::filesystem::path& file) {
   return texts;
 }
 
+// Returns all texts that players can see.
+std::vector<std::string> allTexts() {
+  std::vector<std::string> all;
+  for (const char* folder :
+       {"art", "build/drawings", "localserver/data", "localserver/content", "src/ui"}) {
+    for (const auto& entry :
+         std::filesystem::recursive_directory_iterator(Files::project(folder))) {
+      if (entry.is_regular_file())
+        std::ranges::move(textsIn(entry.path()), std::back_inserter(all));
+    }
+  }
+  return all;
+}
+
+// True if a sentence contains this word in lower case. A single word, such as "pet", is a key or a
+// name in the code.
+bool containsInLowerCase(const std::string& text, const std::string& word) {
+  return std::regex_search(text, std::regex(" " + word + "\\b|\\b" + word + " "));
+}
+
 }  // namespace
 
 TEST(Texts, StateSameNumbersAsData) {
@@ -176,20 +196,10 @@ TEST(Texts, StateSameNumbersAsData) {
 }
 
 TEST(Texts, CapitalizePetAndMarket) {
-  // A space before or after the word shows that it is part of a sentence, and not a key or a name
-  // in the code, such as "pet".
-  const std::regex wrong(R"( (pets?|market)\b|\b(pets?|market) )");
-  int count = 0;
-  for (const char* folder :
-       {"art", "build/drawings", "localserver/data", "localserver/content", "src/ui"}) {
-    for (const auto& entry :
-         std::filesystem::recursive_directory_iterator(Files::project(folder))) {
-      if (!entry.is_regular_file()) continue;
-      for (const std::string& text : textsIn(entry.path())) {
-        ++count;
-        EXPECT_FALSE(std::regex_search(text, wrong)) << text << " in " << entry.path();
-      }
-    }
-  }
-  EXPECT_GT(count, 1000) << "the texts haven't been found";
+  const std::vector<std::string> texts = allTexts();
+  ASSERT_GT(texts.size(), 1000u);
+
+  for (const std::string& text : texts)
+    for (const char* word : {"pet", "pets", "market"})
+      EXPECT_FALSE(containsInLowerCase(text, word)) << word << " in: " << text;
 }
