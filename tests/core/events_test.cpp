@@ -66,11 +66,10 @@ TEST_F(Events, DoNotReachDeletedListener) {
   auto anna = listener("Anna");
   source_->on(ping, anna.get(), &Listener::hear);
   anna = nullptr;
-  log_.clear();
 
   source_->dispatch(ping);
 
-  EXPECT_EQ(log_, "");
+  EXPECT_EQ(log_, "Anna deleted. ");
 }
 
 TEST_F(Events, ReachListenerAfterEndBondsOnlyIfItIsAddedAgain) {
@@ -99,12 +98,12 @@ TEST_F(Events, IgnoreListenerRemovedByAnEarlierOne) {
 
 TEST_F(Events, ReachListenerAddedDuringDispatchOnlyNextTime) {
   const auto anna = listener("Anna");
-  source_->on(ping, nullptr, [&] { source_->on(ping, anna.get(), &Listener::hear); });
+  source_->once(ping, nullptr, [&] { source_->on(ping, anna.get(), &Listener::hear); });
+
   source_->dispatch(ping);
   EXPECT_EQ(log_, "");
 
   source_->dispatch(ping);
-
   EXPECT_EQ(log_, "Anna called. ");
 }
 
@@ -112,7 +111,7 @@ TEST_F(Events, KeepListenerAliveUntilItsHandlerReturns) {
   auto anna = listener("Anna");
   source_->on(ping, anna.get(), [&] {
     Listener& self = *anna;
-    anna = nullptr;
+    anna = nullptr;  // the last reference
     self.hear();
   });
 
@@ -130,15 +129,16 @@ TEST_F(Events, ReleaseCapturesOfRemovedListener) {
   EXPECT_EQ(log_, "captured deleted. ");
 }
 
-TEST_F(Events, ReleaseCapturesOfDeletedOwnerWhenNextListenerIsAdded) {
-  auto owner = listener("owner");
-  source_->on(ping, owner, [held = listener("captured")] {});
-  owner = nullptr;
-  EXPECT_EQ(log_, "owner deleted. ");
+// Otherwise, the listeners of deleted objects would accumulate in a source that sends no events.
+TEST_F(Events, ForgetDeletedListenersWhenAnotherIsAdded) {
+  auto anna = listener("Anna");
+  source_->on(ping, anna, [captured = listener("captured object")] {});
+  anna = nullptr;
+  EXPECT_EQ(log_, "Anna deleted. ");
 
   source_->on(ping, nullptr, [] {});
 
-  EXPECT_EQ(log_, "owner deleted. captured deleted. ");
+  EXPECT_EQ(log_, "Anna deleted. captured object deleted. ");
 }
 
 TEST_F(Events, ReachOtherListenersAfterError) {
@@ -174,12 +174,13 @@ TEST_F(Events, BubbleToParents) {
   EXPECT_EQ(target, child.get());
 }
 
-TEST_F(Events, StopAfterAllListenersOfTheSameObject) {
+// The other listeners of the same object are still called.
+TEST_F(Events, DoNotReachParentIfListenerStopsThem) {
   const auto child = make<ChildDispatcher>(source_);
   const auto anna = listener("Anna"), parent = listener("parent");
+  source_->on(ping, parent.get(), &Listener::hear);
   child->on(ping, nullptr, [](Event& event) { event.stop(); });
   child->on(ping, anna.get(), &Listener::hear);
-  source_->on(ping, parent.get(), &Listener::hear);
 
   child->dispatch(BubblingEvent());
 
@@ -196,12 +197,13 @@ TEST_F(Events, ReachOneTimeListenerOnlyOnce) {
   EXPECT_EQ(log_, "Anna called. ");
 }
 
+// Functions that a destructor calls may take a reference to the object. When that reference ends,
+// the object must not be deleted again.
 TEST(DeletedObject, MayCreateReferenceToItselfInDestructor) {
   struct SelfReferring : Object {
     explicit SelfReferring(int& deletions) : deletions(deletions) {}
     ~SelfReferring() override {
       ++deletions;
-      EXPECT_FALSE(Weak<SelfReferring>(this));
       const Ref<SelfReferring> self(this);
     }
     int& deletions;
@@ -213,24 +215,34 @@ TEST(DeletedObject, MayCreateReferenceToItselfInDestructor) {
   EXPECT_EQ(deletions, 1);
 }
 
-// The referrer is deleted first. Its destructor uses the target, which must still be deleted only
-// once.
-TEST(DeletedObject, MayBeReferencedByAnotherDestructorWhileItWaitsForDeletion) {
-  struct Referrer : Object {
-    ~Referrer() override { const Ref<Object> reference(target); }
-    Object* target = nullptr;
+TEST(DeletedObject, CannotBeReferencedWeaklyInDestructor) {
+  struct SelfReferring : Object {
+    ~SelfReferring() override { EXPECT_FALSE(Weak<SelfReferring>(this)); }
   };
-  std::string log;
-  auto target = make<Listener>(log, "target");
-  auto referrer = make<Referrer>();
-  referrer->target = target;
 
-  guarded([&] {  // deletes objects only at its end, the last one first
-    target = nullptr;
-    referrer = nullptr;
+  make<SelfReferring>();
+}
+
+// An object whose destructor uses another one.
+struct Friend : Object {
+  ~Friend() override { const Ref<Object> reference(other); }
+  Object* other = nullptr;
+};
+
+TEST(DeletedObject, IsDeletedOnceEvenIfAnotherDestructorUsesIt) {
+  std::string log;
+  auto anna = make<Listener>(log, "Anna");
+  auto friendOfAnna = make<Friend>();
+  friendOfAnna->other = anna;
+
+  // Objects are deleted at the end of guarded(), the last one first. So Anna still exists when the
+  // destructor of her friend uses her.
+  guarded([&] {
+    anna = nullptr;
+    friendOfAnna = nullptr;
   });
 
-  EXPECT_EQ(log, "target deleted. ");
+  EXPECT_EQ(log, "Anna deleted. ");
 }
 
 }  // namespace

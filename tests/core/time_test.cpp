@@ -147,42 +147,67 @@ TEST_F(Tweens, EndExactlyAtTheirTarget) {
   EXPECT_TRUE(done);
 }
 
-TEST_F(Tweens, ReportOnlyOneOutcome) {
-  constexpr double halfWay = 0.5, end = 1, never = 2;
-  const struct {
-    double stopAt;
-    const char* expected;
-  } cases[] = {{halfWay, "stopped"}, {end, "stopped"}, {never, "done"}};
-  for (const auto& [stopAt, expected] : cases) {
-    std::string outcome;
-    const auto stopThere = [&, limit = stopAt](double progress) {
-      if (progress >= limit) Tween::stop(owner_);
-    };
-    Tween::run(owner_, 0.5, nullptr, stopThere,
-               {.ease = ease::linear,
-                .done = [&] { outcome += "done"; },
-                .stopped = [&] { outcome += "stopped"; }});
-
-    Loop::step(1000);
-    Tween::stop(owner_);  // too late to change the outcome
-
-    EXPECT_EQ(outcome, expected) << stopAt;
+struct TweenOutcome : Tweens {
+  // Starts a tween of half a second, which reports whether it was done or stopped.
+  void start(const std::function<void(double)>& onProgress = [](double) {}) {
+    Tween::run(
+        owner_, 0.5, nullptr, onProgress,
+        {.done = [this] { outcome += "done "; }, .stopped = [this] { outcome += "stopped "; }});
   }
+
+  std::string outcome;
+};
+
+TEST_F(TweenOutcome, IsReportedOnceIfStopped) {
+  start();
+  Loop::step(200);
+
+  Tween::stop(owner_);
+  Loop::step(1000);
+
+  EXPECT_EQ(outcome, "stopped ");
 }
 
-TEST_F(Tweens, RunBackAndForthUntilStopped) {
-  move({.ease = ease::linear, .reverse = true});
+TEST_F(TweenOutcome, IsReportedOnceIfDone) {
+  start();
+  Loop::step(1000);
+
+  Tween::stop(owner_);  // too late
+
+  EXPECT_EQ(outcome, "done ");
+}
+
+TEST_F(TweenOutcome, IsReportedOnceIfStoppedByLastStep) {
+  constexpr double end = 1;
+  start([&](double progress) {
+    if (progress == end) Tween::stop(owner_);
+  });
+
+  Loop::step(1000);
+
+  EXPECT_EQ(outcome, "stopped ");
+}
+
+TEST_F(Tweens, RunBackAndForth) {
+  move({.ease = ease::linear, .reverse = true});  // from 0 to 100 in half a second, and back
+
   Loop::step(500);
-  EXPECT_GT(value_, 90);
+  EXPECT_NEAR(value_, 100, 10);
+
   Loop::step(500);
-  EXPECT_LT(value_, 10);
+  EXPECT_NEAR(value_, 0, 10);
   EXPECT_TRUE(Tween::running(owner_.get()));
+}
+
+TEST_F(Tweens, DoNotMoveOnceStopped) {
+  move({.ease = ease::linear, .reverse = true});
+  Loop::step(200);
 
   Tween::stop(owner_.get());
-  value_ = -1;
+  const double before = value_;
   Loop::step(500);
 
-  EXPECT_EQ(value_, -1);
+  EXPECT_EQ(value_, before);
 }
 
 }  // namespace

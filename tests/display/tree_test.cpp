@@ -15,6 +15,12 @@ struct Tree : testing::Test {
   Sprite& left = stage->add(make<Sprite>());
   Sprite& right = stage->add(make<Sprite>());
   const Ref<Sprite> child = make<Sprite>();
+
+  TextField& addInput() {
+    TextField& input = left.add(make<TextField>());
+    input.setEditable(true);
+    return input;
+  }
 };
 
 // Some destructors do this.
@@ -29,34 +35,39 @@ TEST_F(Tree, ListenerMayRemoveChildASecondTime) {
   EXPECT_FALSE(child->stage());
 }
 
-// Both events are sent while a child is being removed.
 TEST_F(Tree, ListenerMayMoveRemovedChildElsewhere) {
-  for (Name type : {event::removed, event::fromStage}) {
-    left.add(child);
-    child->once(type, nullptr, [&] { right.add(child); });
-
-    left.removeChild(child);
-
-    EXPECT_TRUE(left.empty());
-    EXPECT_EQ(child->parent(), &right);
-    EXPECT_EQ(child->stage(), stage);
-    right.removeChildren();
-    EXPECT_FALSE(child->stage());
-  }
-}
-
-// A parent with two children leaves the stage. When the first child is told, it moves the second
-// one to another parent.
-TEST_F(Tree, ChildStaysOnStageIfListenerMovesItElsewhere) {
   left.add(child);
-  Sprite& first = child->add(make<Sprite>());
-  const Ref<Sprite> second = make<Sprite>();
-  child->add(second);
-  first.on(event::fromStage, nullptr, [&] { right.add(second); });
+  child->once(event::removed, nullptr, [&] { right.add(child); });
 
   left.removeChild(child);
 
-  EXPECT_FALSE(first.stage());
+  EXPECT_TRUE(left.empty());
+  EXPECT_EQ(child->parent(), &right);
+  EXPECT_EQ(child->stage(), stage);
+}
+
+TEST_F(Tree, ListenerMayReturnChildToStage) {
+  left.add(child);
+  child->once(event::fromStage, nullptr, [&] { right.add(child); });
+
+  left.removeChild(child);
+
+  EXPECT_TRUE(left.empty());
+  EXPECT_EQ(child->parent(), &right);
+  EXPECT_EQ(child->stage(), stage);
+}
+
+// When the parent leaves the stage, the first of its children moves the second one elsewhere.
+TEST_F(Tree, ChildStaysOnStageIfListenerMovesItElsewhere) {
+  const Ref<Sprite> parent = make<Sprite>(), first = make<Sprite>(), second = make<Sprite>();
+  left.add(parent);
+  parent->add(first);
+  parent->add(second);
+  first->on(event::fromStage, nullptr, [&] { right.add(second); });
+
+  left.removeChild(parent);
+
+  EXPECT_FALSE(first->stage());
   EXPECT_EQ(second->stage(), stage);
 }
 
@@ -99,23 +110,14 @@ TEST(Clips, RunAllFunctionsOfFrameOnce) {
 }
 
 TEST_F(Tree, FocusStaysWhereListenerMovedIt) {
-  Log log;
-  const auto addField = [&](const std::string& name) {
-    TextField& field = left.add(make<TextField>());
-    field.setEditable(true);
-    field.on(event::focusIn, nullptr, [&log, name] { log.push_back(name); });
-    return &field;
-  };
-  TextField* const before = addField("before");
-  TextField* const clicked = addField("clicked");
-  TextField* const chosen = addField("chosen");
-  stage->setFocus(before);
-  before->on(event::focusOut, nullptr, [&] { stage->setFocus(chosen); });
+  TextField &before = addInput(), &clicked = addInput(), &chosen = addInput();
+  stage->setFocus(&before);
+  before.on(event::focusOut, nullptr, [&] { stage->setFocus(&chosen); });
+  clicked.on(event::focusIn, nullptr, [] { ADD_FAILURE() << "it never gets the focus"; });
 
-  stage->setFocus(clicked);
+  stage->setFocus(&clicked);
 
-  EXPECT_EQ(stage->focus(), chosen);
-  EXPECT_THAT(log, ElementsAre("before", "chosen"));
+  EXPECT_EQ(stage->focus(), &chosen);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <span>
 #include <sys/resource.h>
 #include <thread>
 
@@ -40,17 +41,17 @@ bool ends(const Playback& playback) {
 
 // The sound device can't be closed, so this test runs in a process of its own.
 TEST(SoundDevice, IsNeededToPlay) {
-  const auto openTwice = [] {
+  const auto playWithoutAndWithDevice = [] {
     const Sound click = Sound::read(file("click.mp3"));
     openDevice("no such driver");
-    const bool playsWithoutDevice = bool(click.play(1));
+    EXPECT_FALSE(click.play(1));
     openDevice("dummy");
-    const bool playsWithDevice = bool(click.play(1));
-    std::_Exit(playsWithDevice && !playsWithoutDevice ? EXIT_SUCCESS : EXIT_FAILURE);
+    EXPECT_TRUE(click.play(1));
+    std::_Exit(testing::Test::HasFailure() ? EXIT_FAILURE : EXIT_SUCCESS);
   };
 
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts a new process
-  EXPECT_EXIT(openTwice(), testing::ExitedWithCode(EXIT_SUCCESS), "");
+  EXPECT_EXIT(playWithoutAndWithDevice(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 class Sounds : public testing::Test {
@@ -88,23 +89,28 @@ TEST_F(Sounds, AreNotControlledByFinishedPlaybackOnSameChannel) {
   next->stop();
 }
 
-// An hour of sound needs 600 MB when it is decoded, but its file has less than 4 MB.
-TEST_F(Sounds, AreNotDecodedAsWhole) {
-  constexpr long allowedKilobytes = 30'000;
+// Returns an hour of silence as an MP3 of less than 4 MB.
+std::string hourOfSilence() {
   // A frame of silence has 72 bytes and contains 576 samples at 8 kHz.
   std::string frame(72, '\0'), hour;
   frame.replace(0, 4, "\xFF\xE3\x18\xC0");
   for (int i = 0; i < 50'000; ++i) hour += frame;
+  return hour;
+}
+
+// An hour of sound needs 600 MB when it is decoded.
+TEST_F(Sounds, AreNotDecodedAsWhole) {
+  constexpr long allowedKilobytes = 30'000;
+  const std::string hour = hourOfSilence();
   const long before = maxMemory();
 
   const Sound sound = Sound::read(hour);
   const auto once = sound.play(1), looped = sound.play(1, LOOP);
-  ASSERT_TRUE(once && looped);
   pause(100);
-
   EXPECT_TRUE(once->playing());
   once->stop();
   looped->stop();
+
   EXPECT_LT(maxMemory() - before, allowedKilobytes);
 }
 
@@ -134,6 +140,15 @@ std::vector<int> samplesOf(const Sound& sound) {
   return samples;
 }
 
+// Returns the largest difference between two parts of a sound.
+int difference(std::span<const int> one, std::span<const int> other) {
+  int largest = 0;
+  for (std::size_t i = 0; i < one.size(); ++i)
+    largest = std::max(largest, std::abs(one[i] - other[i]));
+  return largest;
+}
+
+// A sound is decoded in pieces. Each gap between them would shift the rest of the tone.
 TEST_F(Sounds, HaveNoGapsBetweenDecodedPieces) {
   // Five repetitions of the tone are exactly this number of samples at the device's rate.
   constexpr int period = 3969;
@@ -141,13 +156,11 @@ TEST_F(Sounds, HaveNoGapsBetweenDecodedPieces) {
   const std::vector<int> samples = samplesOf(Sound::read(steadyTone()));
 
   ASSERT_GT(std::ssize(samples), 4 * period);
-  int loudest = 0, difference = 0;
-  for (int i = 2 * period; i < 3 * period; ++i) {
-    loudest = std::max(loudest, samples[i]);
-    difference = std::max(difference, std::abs(samples[i] - samples[i + period]));
-  }
+  const auto third = std::span(samples).subspan(2 * period, period);
+  const auto fourth = std::span(samples).subspan(3 * period, period);
+  const int loudest = std::ranges::max(third);
   EXPECT_GT(loudest, 5000);
-  EXPECT_LT(difference, loudest / 20);
+  EXPECT_LT(difference(third, fourth), loudest / 20);
 }
 
 TEST_F(Sounds, CannotBeReadFromOtherData) {

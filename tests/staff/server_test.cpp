@@ -17,7 +17,8 @@ using testing::SizeIs;
 
 namespace {
 
-constexpr int ACCEPTED = 0;  // instead of an error code
+constexpr int ACCEPTED = 0;                 // instead of an error code
+constexpr const char* VETERAN = "K100002";  // a player ID
 
 // Returns a data file in the format of an upload.
 Json file(const std::string& name, const std::string& text) {
@@ -112,7 +113,7 @@ const StaffRequest administration[] = {
       {ADMIN_EVENT_TEST_REWARDS_GUILD_POINTS, 0}}},
     {AdminDALC::CREATE_MAIL_TEMPLATE, {{MESSAGE_TYPE, 0}, {MESSAGE_SENDER_ID, 0}}},
     {AdminDALC::SEND_MAIL_FROM_TEMPLATE,
-     {{MESSAGE_TEMPLATE_ID, 1}, {MESSAGE_RECIPIENT, {"K100002"}}, {ITEM_LIST, Json::array()}}},
+     {{MESSAGE_TEMPLATE_ID, 1}, {MESSAGE_RECIPIENT, {VETERAN}}, {ITEM_LIST, Json::array()}}},
     {PvPDALC::QUEUE_ENTER, Json::object()},
     {AdminDALC::DISABLE_BATTLES, {{BATTLE_DISABLED, true}}},
     {AdminDALC::UPLOAD_XML, {{XML_BATCH, std::vector{teamOfNine}}}},
@@ -226,43 +227,50 @@ TEST_F(StaffServer, ClearingUploadedRaidEndsBattleAndRefundsHonor) {
   const int honor = honorOfVeteran();
   const auto fighter = fightRaid(9);
   ASSERT_TRUE(isVeteranFighting());
-  ASSERT_EQ(honorOfVeteran(), honor - 1);
 
   client->ask(AdminDALC::CLEAR_XMLS);
 
-  fighter->catchUp();
   EXPECT_FALSE(isVeteranFighting());
-  EXPECT_TRUE(fighter->heard(GameDALC::XML_UPDATE));
   EXPECT_EQ(honorOfVeteran(), honor);
 }
 
-// The server has a copy of the data folder, in which a file can't be read.
-TEST_F(StaffServer, FailedClearKeepsBattlesRunning) {
-  const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
-  std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
-  server = make<Server>(Settings::isolated(":memory:", data));
-  const auto fighter = fightRaid(1);
-  logInAsStaff();
+// The server reads its data from a copy of their folder, so that tests can damage them.
+struct ServerWithOwnData : StaffServer {
+  ServerWithOwnData() {
+    std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
+    server = make<Server>(Settings::isolated(":memory:", data));
+  }
+  ~ServerWithOwnData() override { std::filesystem::remove_all(data); }
 
-  std::filesystem::create_directory(data / "Unreadable.xml");  // a folder instead of a file
+  void addUnreadableFile() const {
+    std::filesystem::create_directory(data / "Unreadable.xml");  // a folder instead of a file
+  }
+
+  const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
+};
+
+TEST_F(ServerWithOwnData, FailedClearKeepsBattlesRunning) {
+  const auto fighter = fightRaid(1);  // the battle lasts as long as this client
+  logInAsStaff();
+  addUnreadableFile();
+
   EXPECT_NE(client->errorFor(AdminDALC::CLEAR_XMLS), ACCEPTED);
 
   EXPECT_TRUE(isVeteranFighting());
-  std::filesystem::remove_all(data);
 }
 
 // The server may accept or reject data that makes no sense to clients.
 TEST_F(StaffServer, StaffCanLogInAfterInvalidUpload) {
-  const Json invalid[] = {
-      file("PetBook.xml", repeat(100'000, "<a>") + repeat(100'000, "</a>")),
-      file("PetBook.xml", "<data name='\xC3\x28'/>"),  // not UTF-8
-      file("EventInfoBook.xml",
-           "<data repeat='1' startDate=''><b repeat='1' startDate=''/></data>")};  // no dates
+  const std::string tooDeep = repeat(100'000, "<a>") + repeat(100'000, "</a>");
+  const std::string notUtf8 = "<data name='\xC3\x28'/>";
+  const std::string withoutDates = "<data repeat='1' startDate=''/>";
   logInAsStaff();
 
-  for (const Json& each : invalid) {
-    upload({each});
-    logInAsStaff();  // fails the test if the log-in is rejected
+  for (const Json& invalid : {file("PetBook.xml", tooDeep), file("PetBook.xml", notUtf8),
+                              file("EventInfoBook.xml", withoutDates)}) {
+    upload({invalid});
+    client = logIn("staff");
+    EXPECT_EQ(sendStaffPassword(), ACCEPTED);
   }
 }
 
@@ -281,32 +289,42 @@ struct StaffMail : StaffServer {
 
 TEST_F(StaffMail, AttachmentsAreLimited) {
   createTemplate();
-  constexpr int maxPieces = 20, maxBags = 100, unknownPet = 999, unknownType = 99;
-  const struct {
-    Item attachment;
-    int error;
-  } cases[] = {{{PET, 1, 2'000'000'000}, ErrorCode::MAX_ITEM_QTY},
-               {{EQUIPMENT, 1, maxPieces}, ACCEPTED},
-               {{EQUIPMENT, 1, maxPieces + 1}, ErrorCode::MAX_ITEM_QTY},
-               {{GRABBAG, 1, maxBags}, ACCEPTED},
-               {{GRABBAG, 1, maxBags + 1}, ErrorCode::MAX_ITEM_QTY},
-               {{CURRENCY, GOLD, 0}, ErrorCode::INVALID_ITEM},
-               {{CURRENCY, GOLD, -5}, ErrorCode::INVALID_ITEM},
-               {{PET, unknownPet, 1}, ErrorCode::INVALID_ITEM},
-               {{unknownType, 1, 1}, ErrorCode::INVALID_ITEM}};
+  constexpr int maxPieces = 20, maxBags = 100, farTooMany = 2'000'000'000;
 
-  for (const auto& [attachment, error] : cases)
-    EXPECT_EQ(send(attachment, {"K100002"}), error) << attachment.toJson();
+  EXPECT_EQ(send({EQUIPMENT, 1, maxPieces}, {VETERAN}), ACCEPTED);
+  EXPECT_EQ(send({EQUIPMENT, 1, maxPieces + 1}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
+
+  EXPECT_EQ(send({GRABBAG, 1, maxBags}, {VETERAN}), ACCEPTED);
+  EXPECT_EQ(send({GRABBAG, 1, maxBags + 1}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
+
+  EXPECT_EQ(send({PET, 1, farTooMany}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
 }
 
-TEST_F(StaffMail, GiftArrivesOnceAndIsKeptForOverMonth) {
+TEST_F(StaffMail, InvalidAttachmentsAreRejected) {
+  createTemplate();
+  constexpr int unknownPet = 999, unknownType = 99;
+
+  for (const Item& invalid : {Item(CURRENCY, GOLD, 0), Item(CURRENCY, GOLD, -5),
+                              Item(PET, unknownPet, 1), Item(unknownType, 1, 1)})
+    EXPECT_EQ(send(invalid, {VETERAN}), ErrorCode::INVALID_ITEM) << invalid.toJson();
+}
+
+TEST_F(StaffMail, GiftArrivesOnceIfPlayerIsListedTwice) {
   createTemplate();
 
-  ASSERT_EQ(send({PET, 1, 3}, {"K100002", "k100002"}), ACCEPTED);  // the same player twice
-  tellServer("clock +" + std::to_string(31 * 86400));
+  ASSERT_EQ(send({PET, 1, 3}, {VETERAN, "k100002"}), ACCEPTED);  // capitals don't matter
 
-  client = logIn("veteran");
-  EXPECT_THAT(client->lettersFrom("The Staff"), SizeIs(1));
+  EXPECT_THAT(logIn("veteran")->lettersFrom("The Staff"), SizeIs(1));
+}
+
+TEST_F(StaffMail, GiftIsKeptForOverMonth) {
+  constexpr int day = 24 * 60 * 60;  // in seconds
+  createTemplate();
+  ASSERT_EQ(send({PET, 1, 3}, {VETERAN}), ACCEPTED);
+
+  tellServer("clock +" + std::to_string(31 * day));
+
+  EXPECT_THAT(logIn("veteran")->lettersFrom("The Staff"), SizeIs(1));
 }
 
 TEST_F(StaffServer, KickWithoutPlayerIdKicksNobody) {

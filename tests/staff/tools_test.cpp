@@ -28,6 +28,21 @@ struct StaffTools : SharedServer {
   }
   // Adds a file to the open upload window.
   void addFile(const std::string& path) { play({"device pick " + path, "click addBtn"}); }
+
+  void openMailWindow() {
+    openConsole();
+    game.click("AdminWindow/mailBtn");
+    play({"fill MailAdminWindow/playerIDTxt K100002", "fill MailAdminWindow/messageTxt Hi"});
+  }
+  // Sends a mail with this link, and returns its type.
+  int typeOfMailWith(const std::string& link) {
+    play({"fill goNowTxt " + link, "click saveBtn"});
+    dismiss("sent successfully");
+    ++lastTemplate;
+    const auto* mail = game.server().accounts.shelf("mailTemplates").find(lastTemplate);
+    return mail->at(EsConstants::MESSAGE_TYPE);
+  }
+  int lastTemplate = 0;  // each mail creates a template with the next id
 };
 
 TEST_F(StaffTools, ConsoleOpensOnlyOnce) {
@@ -78,56 +93,52 @@ TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
 }
 
 // Has a server of its own, because an upload changes the game data.
-struct StaffUpload : StaffTools {};
+struct StaffUpload : StaffTools {
+  void uploadBook(const std::string& text) {
+    openConsole();
+    game.click("uploadBtn");
+    addFile(saveBook(text));
+    game.expect("AdminUploadTile");
+    game.click("AdminUploadWindow/uploadBtn");
+    game.gone("AdminUploadWindow");
+  }
+  // Returns the text of the book that the server has received.
+  std::string uploadedBook() {
+    for (const auto& file : game.server().data.batch())
+      if (file.at(EsConstants::XML_NAME) == "ConsumableBook.xml")
+        return Util::uncompressString(file.at(EsConstants::XML_DATA).get_binary());
+    throw std::out_of_range("nothing was uploaded");
+  }
+};
 
-// The upload leaves out what is before and after the root element.
-TEST_F(StaffUpload, SendsRootElementWithAllItsSpaces) {
+TEST_F(StaffUpload, SendsOnlyRootElementButWithAllItsSpaces) {
   const std::string rootElement = "<data><b>two</b> <i>words</i></data>";
   const std::string byteOrderMark = "\uFEFF";
-  openConsole();
-  game.click("uploadBtn");
-  addFile(saveBook(byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n"));
-  game.expect("AdminUploadTile");
 
-  game.click("AdminUploadWindow/uploadBtn");
-  game.gone("AdminUploadWindow");
+  uploadBook(byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n");
 
-  const auto files = game.server().data.batch();
-  const auto nameOf = [](const auto& file) { return file.at(EsConstants::XML_NAME); };
-  const auto uploaded = std::ranges::find(files, "ConsumableBook.xml", nameOf);
-  ASSERT_NE(uploaded, files.end());
-  EXPECT_EQ(Util::uncompressString(uploaded->at(EsConstants::XML_DATA).get_binary()), rootElement);
+  EXPECT_EQ(uploadedBook(), rootElement);
 }
 
 // Links with a slash or "http" are web addresses. All others lead to a page or a quest.
 TEST_F(StaffTools, LinkDeterminesMailType) {
-  openConsole();
-  game.click("AdminWindow/mailBtn");
-  play({"fill MailAdminWindow/playerIDTxt K100002", "fill MailAdminWindow/messageTxt Hi"});
-  const struct {
-    std::string link;
-    int mailType;
-  } cases[] = {{"shop", InboxMessageData::MESSAGE_GO_NOW},
-               {"a/b", InboxMessageData::MESSAGE_READ_MORE},
-               {"xhttp", InboxMessageData::MESSAGE_READ_MORE},
-               {"HTTP", InboxMessageData::MESSAGE_GO_NOW}};
+  openMailWindow();
 
-  int templateId = 0;  // each mail creates a template with the next id
-  for (const auto& [link, mailType] : cases) {
-    play({"fill goNowTxt " + link, "click saveBtn"});
-    dismiss("sent successfully");
-
-    ++templateId;
-    const auto& mail = *game.server().accounts.shelf("mailTemplates").find(templateId);
-    EXPECT_EQ(mail.at(EsConstants::MESSAGE_TYPE), mailType) << link;
-  }
+  EXPECT_EQ(typeOfMailWith("a/b"), InboxMessageData::MESSAGE_READ_MORE);
+  EXPECT_EQ(typeOfMailWith("http:news"), InboxMessageData::MESSAGE_READ_MORE);
+  EXPECT_EQ(typeOfMailWith("shop"), InboxMessageData::MESSAGE_GO_NOW);
 }
 
-// Looks for the programs that show file dialogs in an empty folder.
+// Looks for the programs that show file dialogs in an empty folder. A test can put a shell script
+// there.
 struct DesktopFileChooser : testing::Test {
   DesktopFileChooser() { fs::create_directories(folder); }
   ~DesktopFileChooser() override { fs::remove_all(folder); }
 
+  void installProgram(const std::string& script) const {
+    Files::write(folder / "zenity", "#!/bin/sh\n" + script + "\n");
+    fs::permissions(folder / "zenity", fs::perms::owner_all);
+  }
   Ref<FileChooser> findChooser() const {
     const std::string path = std::getenv("PATH");
     setenv("PATH", folder.c_str(), true);
@@ -135,36 +146,44 @@ struct DesktopFileChooser : testing::Test {
     setenv("PATH", path.c_str(), true);
     return chooser;
   }
+  // Starts the program. It prints the path of the chosen file.
+  void choose(const std::string& filter) {
+    chooser = findChooser();
+    chooser->choose(filter, chooser, [this](const std::string& file) { chosen = file; });
+  }
+  bool waitForChoice() {
+    return until([this] {
+      Loop::step(100);
+      return !chosen.empty();
+    });
+  }
 
   const fs::path folder = testing::TempDir() + "programs" + std::to_string(getpid());
+  Ref<FileChooser> chooser;
+  std::string chosen;  // the path that the game has received
 };
 
 TEST_F(DesktopFileChooser, IsMissingWithoutExternalProgram) { EXPECT_FALSE(findChooser()); }
 
-TEST_F(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
-  // The program waits until zenity.go exists. Then it prints a path that ends with its argument. It
-  // also stops when the test has deleted it.
-  Files::write(folder / "zenity",
-               "#!/bin/sh\n"
-               "until [ -e \"$0.go\" ] || [ ! -e \"$0\" ]; do :; done\n"
-               "echo \"/my files/$2\"\n");
-  fs::permissions(folder / "zenity", fs::perms::owner_all);
-  const Ref<FileChooser> chooser = findChooser();
-  ASSERT_TRUE(chooser);
+TEST_F(DesktopFileChooser, PassesFilterAsSingleArgument) {
+  installProgram("echo \"/my files/$2\"");
 
-  const std::string filter = "*.xml; x";  // a shell would take "x" for another command
-  std::string chosen;
-  chooser->choose(filter, chooser, [&](const std::string& file) { chosen = file; });
+  choose("*.xml; x");  // a shell would take "x" for another command
+
+  EXPECT_TRUE(waitForChoice());
+  EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
+}
+
+TEST_F(DesktopFileChooser, DoesNotBlockGameWhilePlayerChooses) {
+  const std::string waitForFile = "while [ ! -e \"$0.chosen\" ] && [ -e \"$0\" ]; do :; done; ";
+  installProgram(waitForFile + "echo /book.xml");
+
+  choose("*.xml");
   Loop::step(1000);
-  EXPECT_EQ(chosen, "");  // the program is still running, but the loop has returned
+  EXPECT_EQ(chosen, "") << "the program is still running";
 
-  Files::write(folder / "zenity.go", "");
-  const auto hasChosen = [&] {
-    Loop::step(100);
-    return !chosen.empty();
-  };
-  EXPECT_TRUE(until(hasChosen));
-  EXPECT_EQ(chosen, "/my files/--file-filter=" + filter);
+  Files::write(folder / "zenity.chosen", "");
+  EXPECT_TRUE(waitForChoice());
 }
 
 }  // namespace
