@@ -11,15 +11,20 @@ using namespace localserver;
 
 namespace {
 
-// A cache which says that the Owls hold node 7. Tests answer its requests themselves.
+// The game's copy of the status of the battlefield, where the Owls hold a node and lead in an area.
 struct BattlefieldStatus : testing::Test {
+  static constexpr int BATTLEFIELD = 1, NODE_OF_OWLS = 7, POINTS_OF_OWLS = 30;
+
   BattlefieldStatus() {
     requests = 0;
     DataAccess::transport = [](const ServerObject&) { ++requests; };
-    setTime(0);
-    const Json owls = {{BATTLEFIELD_AREA_ID, 2},  {BATTLEFIELD_AREA_POINTS, 30},
-                       {BATTLEFIELD_NODE_ID, 7},  {BATTLEFIELD_NODE_POINTS, 12.5},
-                       {BATTLEFIELD_GUILD_ID, 1}, {GUILD_NAME, "Owls"},
+    setSecondsSinceUpdate(0);
+    const Json owls = {{BATTLEFIELD_AREA_ID, 2},
+                       {BATTLEFIELD_AREA_POINTS, POINTS_OF_OWLS},
+                       {BATTLEFIELD_NODE_ID, NODE_OF_OWLS},
+                       {BATTLEFIELD_NODE_POINTS, 12.5},
+                       {BATTLEFIELD_GUILD_ID, 1},
+                       {GUILD_NAME, "Owls"},
                        {GUILD_INITIALS, "OWL"}};
     cache->updateStatusesFromEsObject(toServerObject(
         {{BATTLEFIELD_GUILD_NODE_STATUS, {owls}}, {BATTLEFIELD_GUILD_AREA_STATUS, {owls}}}));
@@ -29,92 +34,109 @@ struct BattlefieldStatus : testing::Test {
     DataAccess::transport = ServerPlugin::send;
   }
 
-  static void setTime(double seconds) { ServerPlugin::setDate(1.8e12 + seconds * 1000, "1.0"); }
+  static void setSecondsSinceUpdate(double seconds) {
+    constexpr double lastUpdate = 1.8e12;  // any date
+    ServerPlugin::setDate(lastUpdate + seconds * 1000, "1.0");
+  }
+  // Answers the game's request for the status of the nodes.
   static void answer(Json reply) {
     reply[ACTION_TYPE] = BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS.code;
     BattlefieldDALC::parse(toServerObject(reply));
   }
 
-  static inline int requests;
-  const int battlefield = 1;
+  // Returns how many nodes the game shows. Also requests them again if that was long ago.
+  std::size_t shownNodes() { return cache->getNodeStatus(BATTLEFIELD).size(); }
+
+  static inline int requests;  // sent to the server
   const Ref<BattlefieldStatusCache> cache = make<BattlefieldStatusCache>();
 };
 
-TEST_F(BattlefieldStatus, IsKeptForTwoMinutes) {
-  setTime(119);
-
-  const auto& nodes = cache->getNodeStatus(battlefield);
-  const auto& areas = cache->getAreaStatus(battlefield);
-
-  EXPECT_EQ(requests, 0);
-  EXPECT_EQ(nodes.at(0).controlID, 7);
-  EXPECT_EQ(areas.at(0).points, 30);
+TEST_F(BattlefieldStatus, ListsNodesAndAreas) {
+  EXPECT_EQ(cache->getNodeStatus(BATTLEFIELD).at(0).controlID, NODE_OF_OWLS);
+  EXPECT_EQ(cache->getAreaStatus(BATTLEFIELD).at(0).points, POINTS_OF_OWLS);
 }
 
-TEST_F(BattlefieldStatus, IsReplacedAfterTwoMinutes) {
-  setTime(121);
-  const auto& nodes = cache->getNodeStatus(battlefield);
+TEST_F(BattlefieldStatus, IsRequestedAgainAfterTwoMinutes) {
+  setSecondsSinceUpdate(119);
+  cache->getNodeStatus(BATTLEFIELD);
+  EXPECT_EQ(requests, 0);
+
+  setSecondsSinceUpdate(121);
+  cache->getNodeStatus(BATTLEFIELD);
   EXPECT_EQ(requests, 1);
-  EXPECT_EQ(nodes.size(), 1) << "the old status is shown until the answer arrives";
+}
+
+TEST_F(BattlefieldStatus, StaysVisibleUntilNewOneArrives) {
+  setSecondsSinceUpdate(121);
+  EXPECT_EQ(shownNodes(), 1) << "the game has only just sent its request";
 
   answer({{BATTLEFIELD_GUILD_NODE_STATUS, Json::array()}});
 
-  EXPECT_TRUE(nodes.empty());
+  EXPECT_EQ(shownNodes(), 0);
 }
 
-TEST_F(BattlefieldStatus, IsKeptAfterFailedRequest) {
-  setTime(121);
-  const auto& nodes = cache->getNodeStatus(battlefield);
+TEST_F(BattlefieldStatus, StaysVisibleAfterFailedRequest) {
+  setSecondsSinceUpdate(121);
+  EXPECT_EQ(shownNodes(), 1);
 
   answer({{ACTION_ERROR, ErrorCode::NOT_IN_A_GUILD}});
 
-  EXPECT_EQ(nodes.size(), 1) << "an error must not look like an empty battlefield";
+  EXPECT_EQ(shownNodes(), 1) << "an error must not look like an empty battlefield";
 }
 
-// The battlefield has lent the player a titan and an ordinary pet.
+// The battlefield has lent the player a titan and an ordinary pet. All tests share one game,
+// because they change nothing.
 struct BattlefieldPets : PlayTest {
-  static constexpr int TITAN = 901, ORDINARY_PET = 902;  // ids of these two pets
+  static constexpr int LENT_TITAN = 901, LENT_PET = 902;  // ids of these two pets
+  static constexpr int EXPERIENCE_OF_TITANS = 20000;
 
-  BattlefieldPets() {
-    game.server().data.put("BattlefieldUnitBook.xml",
-                           "<x><units><unit id='19' exp='20000' type='titan'/></units></x>");
-    game.login("veteran");
+  static void SetUpTestSuite() {
+    shared = std::make_shared<Driver>();
+    shared->server().data.put("BattlefieldUnitBook.xml",
+                              "<x><units><unit id='19' type='titan' exp='" +
+                                  std::to_string(EXPERIENCE_OF_TITANS) + "'/></units></x>");
+    shared->login("veteran");
 
     const Json none = Json::array();
     const Json stones = Item(CURRENCY, SPIRIT_STONES, 3).toJson();  // aren't a pet
-    const Json inventory = {pet(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, 19, TITAN), stones,
-                            pet(PET, 1, ORDINARY_PET)};
+    const Json inventory = {pet(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, 19, LENT_TITAN), stones,
+                            pet(PET, 1, LENT_PET)};
     const Json battlefield = {
         {BATTLEFIELD_AREA_DATA, none},    {BATTLEFIELD_NODE_DATA, none},
         {BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0},
         {EVENT_COOLDOWNS, none},          {CHARACTER_INVENTORY_ITEMS, inventory}};
     player().setBattlefieldData(BattlefieldData::fromEsObject(toServerObject(battlefield)));
   }
+  static void TearDownTestSuite() { shared.reset(); }
+
+  BattlefieldPets() : PlayTest(shared) {}
 
   // Returns a pet in the battlefield's inventory. Its other values are those of a newcomer's pet.
-  Json pet(int type, int species, int id) {
-    Json pet = game.account("newcomer").saved().at(CHARACTER_PETS).at(0);
+  static Json pet(int type, int species, int id) {
+    Json pet = shared->account("newcomer").saved().at(CHARACTER_PETS).at(0);
     pet.update(
         {{ITEM_TYPE, type}, {ITEM_ID, species}, {ITEM_QTY, 1}, {PET_ID, species}, {PET_UID, id}});
     return pet;
   }
+
+  static inline std::shared_ptr<Driver> shared;
 };
 
 TEST_F(BattlefieldPets, AreListedBeforeOwnPets) {
-  std::vector<int> expected = {TITAN, ORDINARY_PET};
-  for (const Ref<PetData>& own : player().pets()) expected.push_back(own->uid());
+  const PetList own = player().pets();
 
-  std::vector<int> listed;
-  for (const Ref<PetData>& each : getAllPetsAndBattlefieldUnits(player()))
-    listed.push_back(each->uid());
+  const PetList all = getAllPetsAndBattlefieldUnits(player());
 
-  EXPECT_EQ(listed, expected);
+  ASSERT_EQ(all.size(), 2 + own.size());
+  EXPECT_EQ(all[0]->uid(), LENT_TITAN);
+  EXPECT_EQ(all[1]->uid(), LENT_PET);
+  EXPECT_EQ(all[2]->uid(), own[0]->uid());
 }
 
 TEST_F(BattlefieldPets, HaveExperienceOfTheirUnit) {
   const PetList pets = getAllPetsAndBattlefieldUnits(player());
 
-  EXPECT_EQ(pets[0]->exp(), 20000);
+  EXPECT_EQ(pets[0]->exp(), EXPERIENCE_OF_TITANS);
   EXPECT_GT(pets[0]->level(), 1);
   EXPECT_EQ(pets[1]->level(), 1) << "an ordinary pet isn't a unit of the battlefield";
 }

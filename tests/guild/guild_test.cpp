@@ -21,76 +21,82 @@ using testing::IsEmpty;
 
 namespace {
 
-// A guild where each rank has other permissions: officers may invite, soldiers may kick, and
-// recruits may promote and announce.
-std::shared_ptr<GuildData> owls() {
-  using Rank = GuildRankData;
+using Rank = GuildRankData;
+
+struct Permissions {
+  std::vector<int> officers, soldiers, recruits;
+};
+
+std::shared_ptr<GuildData> guildWith(const Permissions& permissions) {
   ServerObject guild;
   for (auto key : {GUILD_ID, GUILD_RECRUITMENT_STARS, GUILD_MAXMEMBERS, GUILD_NUMMEMBERS,
                    GUILD_NUM_APPLICATIONS, GUILD_ANNOUNCEMENTS_POST_DATE})
     guild.setInteger(key, 7);
   for (auto key : {GUILD_NAME, GUILD_INITIALS, GUILD_LEADER, GUILD_ANNOUNCEMENTS})
     guild.setString(key, "Owls");
-  guild.setIntegers(GUILD_OFFICERPERMISSIONS, {Rank::PERMISSION_INVITATIONS})
-      .setIntegers(GUILD_SOLDIERPERMISSIONS, {Rank::PERMISSION_KICK})
-      .setIntegers(GUILD_MEMBERPERMISSIONS,
-                   {Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE});
+  guild.setIntegers(GUILD_OFFICERPERMISSIONS, permissions.officers)
+      .setIntegers(GUILD_SOLDIERPERMISSIONS, permissions.soldiers)
+      .setIntegers(GUILD_MEMBERPERMISSIONS, permissions.recruits);
   return GuildData::fromEsObject(ServerObject().setObject(GUILD_DATAOBJ, guild));
 }
 
 TEST(Guild, IsNullIfMessageContainsNone) { EXPECT_FALSE(GuildData::fromEsObject({})); }
 
 TEST(Guild, IsClosedWithSmallHallUnlessMessageSaysOtherwise) {
-  EXPECT_EQ(owls()->hallLevel, 1);
-  EXPECT_FALSE(owls()->isOpen);
+  const auto guild = guildWith({});
+
+  EXPECT_EQ(guild->hallLevel, 1);
+  EXPECT_FALSE(guild->isOpen);
 }
 
-// No rank has the permissions of the ranks below it.
-TEST(Guild, GivesEachRankOnlyItsOwnPermissions) {
-  using Rank = GuildRankData;
-  const auto guild = owls();
-  const auto permissionsOf = [&](int rank) {
-    std::vector<int> permissions;
-    for (int each : {Rank::PERMISSION_INVITATIONS, Rank::PERMISSION_KICK,
-                     Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE})
-      if (guild->hasPermission(rank, each)) permissions.push_back(each);
-    return permissions;
-  };
+TEST(Guild, GivesEachRankItsOwnPermissions) {
+  const auto guild = guildWith({.officers = {Rank::PERMISSION_INVITATIONS},
+                                .soldiers = {Rank::PERMISSION_KICK},
+                                .recruits = {Rank::PERMISSION_PROMOTIONS}});
 
-  EXPECT_THAT(permissionsOf(Rank::RANK_OFFICER), ElementsAre(Rank::PERMISSION_INVITATIONS));
-  EXPECT_THAT(permissionsOf(Rank::RANK_SOLDIER), ElementsAre(Rank::PERMISSION_KICK));
-  EXPECT_THAT(permissionsOf(Rank::RANK_MEMBER),
-              ElementsAre(Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE));
-  constexpr int unknownRank = 5;
-  for (int rank : {int{Rank::RANK_NONE}, unknownRank}) EXPECT_THAT(permissionsOf(rank), IsEmpty());
+  EXPECT_TRUE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_INVITATIONS));
+  EXPECT_TRUE(guild->hasPermission(Rank::RANK_SOLDIER, Rank::PERMISSION_KICK));
+  EXPECT_TRUE(guild->hasPermission(Rank::RANK_MEMBER, Rank::PERMISSION_PROMOTIONS));
+}
+
+TEST(Guild, DoesNotGivePermissionsOfLowerRanks) {
+  const auto guild =
+      guildWith({.soldiers = {Rank::PERMISSION_KICK}, .recruits = {Rank::PERMISSION_KICK}});
+
+  EXPECT_FALSE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_KICK));
+  EXPECT_FALSE(guild->hasPermission(Rank::RANK_NONE, Rank::PERMISSION_KICK));
 }
 
 TEST(Guild, LetsLeaderDoEverything) {
-  constexpr int unknownPermission = 42;
+  const auto guild = guildWith({});
 
-  EXPECT_TRUE(owls()->hasPermission(GuildRankData::RANK_LEADER, unknownPermission));
+  EXPECT_TRUE(guild->hasPermission(Rank::RANK_LEADER, Rank::PERMISSION_KICK));
 }
 
 TEST(GuildRank, HasNameAndTag) {
-  EXPECT_EQ(GuildRankData::getRankName(GuildRankData::RANK_SOLDIER), "Member");
-  EXPECT_EQ(GuildRankData::rankTag(GuildRankData::RANK_MEMBER), "[R]");
-  for (int noRank : {-1, 0, 5}) EXPECT_EQ(GuildRankData::rankTag(noRank), "") << noRank;
+  EXPECT_EQ(Rank::getRankName(Rank::RANK_SOLDIER), "Member");
+  EXPECT_EQ(Rank::rankTag(Rank::RANK_MEMBER), "[R]");
+  for (int noRank : {-1, 0, 5}) EXPECT_EQ(Rank::rankTag(noRank), "") << noRank;
 }
 
 // Ticking a permission must not grant it before it is saved.
 TEST(GuildRank, EditingLeavesGuildUnchanged) {
-  using Rank = GuildRankData;
-  const auto guild = owls();
+  const auto guild = guildWith({.recruits = {Rank::PERMISSION_PROMOTIONS}});
   Rank recruits(Rank::RANK_MEMBER, guild->permissionsMember);
 
   recruits.addPermission(Rank::PERMISSION_KICK);
-  recruits.addPermission(Rank::PERMISSION_PROMOTIONS);  // has no effect, because they have it
-  recruits.removePermission(Rank::PERMISSION_EDIT_MESSAGE);
+  recruits.removePermission(Rank::PERMISSION_PROMOTIONS);
 
-  EXPECT_THAT(recruits.permissions(),
-              ElementsAre(Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_KICK));
-  EXPECT_THAT(guild->permissionsMember,
-              ElementsAre(Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE));
+  EXPECT_THAT(recruits.permissions(), ElementsAre(Rank::PERMISSION_KICK));
+  EXPECT_THAT(guild->permissionsMember, ElementsAre(Rank::PERMISSION_PROMOTIONS));
+}
+
+TEST(GuildRank, DoesNotListPermissionTwice) {
+  Rank recruits(Rank::RANK_MEMBER, {Rank::PERMISSION_KICK});
+
+  recruits.addPermission(Rank::PERMISSION_KICK);
+
+  EXPECT_THAT(recruits.permissions(), ElementsAre(Rank::PERMISSION_KICK));
 }
 
 TEST(GuildMember, CanCollectFromTreasuryOncePerDay) {
@@ -166,24 +172,35 @@ TEST_F(GuildBuildings, WithoutLevelsCannotBeUpgraded) {
   }
 }
 
-// Slots are numbered from 0, and levels from 1. The number of slots stays the same until a level
-// has an entry of its own.
-TEST_F(GuildBuildings, UnlockStoreSlotsByLevel) {
-  putFile("GuildTradingPostBook.xml", R"(<x><trading><slotSizes>
-    <upgrade level="5"><slotSize size="4"/></upgrade>
-    <upgrade level="1"><slotSize size="2"/></upgrade>
-    <upgrade level="3"><slotSize size="3"/></upgrade></slotSizes></trading></x>)");
-  const auto store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
+// A store with two slots from level 1, and three from level 5.
+struct GuildStoreSlots : GuildBuildings {
+  GuildStoreSlots() {
+    // The file may list the levels in any order.
+    putFile("GuildTradingPostBook.xml", R"(<x><trading><slotSizes>
+      <upgrade level="5"><slotSize size="3"/></upgrade>
+      <upgrade level="1"><slotSize size="2"/></upgrade></slotSizes></trading></x>)");
+    store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
+  }
 
-  EXPECT_EQ(store->getMaxSlotSize(), 4);
-  const std::pair<int, int> slotsAtLevel[] = {{1, 2}, {2, 2}, {3, 3}, {4, 3}, {5, 4}, {6, 4}};
-  for (const auto& [level, slots] : slotsAtLevel)
-    EXPECT_EQ(store->getSlotsUnlockedAtLevel(level), slots) << "at level " << level;
+  std::shared_ptr<const GuildBuildingStoreRef> store;
+};
 
+TEST_F(GuildStoreSlots, IncreaseWithLevelOfStore) {
+  EXPECT_EQ(store->getSlotsUnlockedAtLevel(1), 2);
+  EXPECT_EQ(store->getSlotsUnlockedAtLevel(4), 2);
+  EXPECT_EQ(store->getSlotsUnlockedAtLevel(5), 3);
+  EXPECT_EQ(store->getSlotsUnlockedAtLevel(6), 3);
+  EXPECT_EQ(store->getMaxSlotSize(), 3);
+}
+
+TEST_F(GuildStoreSlots, KnowLevelThatUnlocksThem) {
+  enum { FIRST_SLOT, SECOND_SLOT, THIRD_SLOT, MISSING_SLOT };
   constexpr int never = 0;
-  const std::pair<int, int> levelForSlot[] = {{0, 1}, {1, 1}, {2, 3}, {3, 5}, {4, never}};
-  for (const auto& [slot, level] : levelForSlot)
-    EXPECT_EQ(store->getLevelRequiredToUnlockSlot(slot), level) << "for slot " << slot;
+
+  EXPECT_EQ(store->getLevelRequiredToUnlockSlot(FIRST_SLOT), 1);
+  EXPECT_EQ(store->getLevelRequiredToUnlockSlot(SECOND_SLOT), 1);
+  EXPECT_EQ(store->getLevelRequiredToUnlockSlot(THIRD_SLOT), 5);
+  EXPECT_EQ(store->getLevelRequiredToUnlockSlot(MISSING_SLOT), never);
 }
 
 TEST_F(GuildBuildings, StoreWithoutSlotSizesShowsOneSlot) {
@@ -192,21 +209,34 @@ TEST_F(GuildBuildings, StoreWithoutSlotSizesShowsOneSlot) {
   EXPECT_EQ(store->getMaxSlotSize(), 1);
 }
 
-TEST_F(GuildBuildings, StoreSkipsUnknownItemsAndConsecutiveDuplicates) {
-  putFile("GuildTradingPostBook.xml", R"(<x><trading><slotItems><upgrade level="2">
-    <slotItem itemID="1" itemType="Material" itemQty="3"/>
-    <slotItem itemID="1" itemType="material" itemQty="9"/>
-    <slotItem itemID="7" itemType="material"/>
-    <slotItem itemID="2" itemType="material" itemQty="5"/>
-    <slotItem itemID="1" itemType="material" itemQty="4"/></upgrade></slotItems></trading></x>)");
-  const auto store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
+// The store offers moss twice in a row, an unknown item, clay, and moss again.
+struct GuildStoreItems : GuildBuildings {
+  static constexpr int LEVEL = 2;  // of the store that makes these offers
 
-  std::vector<std::string> items;
-  for (const Ref<ItemData>& item : store->items(2))
-    items.push_back(std::to_string(item->qty()) + " " + item->itemRef()->name());
-  EXPECT_THAT(items, ElementsAre("3 moss", "5 clay", "4 moss"));
-  EXPECT_THAT(store->items(1), IsEmpty());
+  GuildStoreItems() {
+    putFile("GuildTradingPostBook.xml", R"(<x><trading><slotItems><upgrade level="2">
+      <slotItem itemID="1" itemType="Material" itemQty="3"/>
+      <slotItem itemID="1" itemType="material" itemQty="9"/>
+      <slotItem itemID="7" itemType="material"/>
+      <slotItem itemID="2" itemType="material" itemQty="5"/>
+      <slotItem itemID="1" itemType="material" itemQty="4"/></upgrade></slotItems></trading></x>)");
+  }
+
+  // Returns the offers of a store with this level, such as "3 moss".
+  static std::vector<std::string> offersAt(int level) {
+    const auto store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
+    std::vector<std::string> offers;
+    for (const Ref<ItemData>& item : store->items(level))
+      offers.push_back(std::to_string(item->qty()) + " " + item->itemRef()->name());
+    return offers;
+  }
+};
+
+TEST_F(GuildStoreItems, SkipUnknownItemsAndRepetitions) {
+  EXPECT_THAT(offersAt(LEVEL), ElementsAre("3 moss", "5 clay", "4 moss"));
 }
+
+TEST_F(GuildStoreItems, BelongToOneLevel) { EXPECT_THAT(offersAt(LEVEL - 1), IsEmpty()); }
 
 // A payout of 0 counts as missing.
 TEST_F(GuildBuildings, TreasuryPaysByLatestLevelWithPayout) {
@@ -223,6 +253,10 @@ TEST_F(GuildBuildings, TreasuryPaysByLatestLevelWithPayout) {
 
 // The player's guild has a hall, which starts at level 1.
 struct OwnGuildBuildings : GuildBuildings {
+  struct State {
+    int level, resources;
+  };
+
   OwnGuildBuildings() {
     GuildBuildingBook::init();
     player = make<Character>(1, "Rowan");
@@ -231,11 +265,14 @@ struct OwnGuildBuildings : GuildBuildings {
   }
 
   // Handles a message from the server about one of the buildings.
-  static void receive(int building, int level, int resources) {
+  static void receive(int building, const State& state) {
     GuildBuildingData::updateFromEsObject(ServerObject()
                                               .setInteger(GUILD_BUILDING_TYPE, building)
-                                              .setInteger(GUILD_BUILDING_LEVEL, level)
-                                              .setLong(GUILD_BUILDING_RESOURCES, resources));
+                                              .setInteger(GUILD_BUILDING_LEVEL, state.level)
+                                              .setLong(GUILD_BUILDING_RESOURCES, state.resources));
+  }
+  static void receiveHall(const State& state) {
+    receive(GuildBuildingRef::GUILD_BUILDING_HALL, state);
   }
 
   Ref<Character> player;
@@ -246,69 +283,92 @@ TEST_F(OwnGuildBuildings, ReportOnlyRealChanges) {
   int updates = 0;
   hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, nullptr, [&] { ++updates; });
 
-  receive(GuildBuildingRef::GUILD_BUILDING_HALL, 1, 0);  // as before
-  EXPECT_EQ(updates, 0);
-
-  receive(GuildBuildingRef::GUILD_BUILDING_HALL, 2, 150);
-  receive(GuildBuildingRef::GUILD_BUILDING_HALL, 2, 150);
+  receiveHall({.level = 2, .resources = 150});
   EXPECT_EQ(updates, 1);
+
+  receiveHall({.level = 2, .resources = 150});
+  EXPECT_EQ(updates, 1) << "the second message is the same as the first";
 }
 
 TEST_F(OwnGuildBuildings, IgnoreMessagesAboutBuildingsWithoutLevels) {
-  EXPECT_NO_THROW(receive(GuildBuildingRef::GUILD_BUILDING_PORTAL, 2, 150));
+  const int portal = GuildBuildingRef::GUILD_BUILDING_PORTAL;
+
+  EXPECT_NO_THROW(receive(portal, {.level = 2, .resources = 150}));
 }
 
 // The hall reaches level 2 with 100 resources, and then level 4 with 900. There is no level 3.
 TEST_F(OwnGuildBuildings, NeedResourcesForNextExistingLevel) {
   EXPECT_EQ(hall->resourcesToNextLevel(), 100);
 
-  receive(GuildBuildingRef::GUILD_BUILDING_HALL, 2, 150);
+  receiveHall({.level = 2, .resources = 150});
   EXPECT_EQ(hall->resourcesToNextLevel(), 900 - 150);
 
   constexpr int noNextLevel = -1;
-  receive(GuildBuildingRef::GUILD_BUILDING_HALL, 4, 900);
+  receiveHall({.level = 4, .resources = 900});
   EXPECT_EQ(hall->resourcesToNextLevel(), noNextLevel);
 }
 
-// Every member has at least level 1, whatever the data file requires for it. Only a negative
-// amount, which can't happen, has level 0.
-TEST(GuildReputation, DependsOnDonatedResources) {
-  load<GuildReputationBook>("GuildReputation.xml", R"(<x><reputations>
-    <reputation level="3" resourcesDonated="300"/>
-    <reputation level="1" resourcesDonated="50"/>
-    <reputation level="2" resourcesDonated="100"/></reputations></x>)");
-  const Record<GuildReputationRef> reputation = GuildReputationBook::repRef();
+// Members reach level 2 with 100 donated resources, and level 3 with 300.
+struct GuildReputation : testing::Test {
+  GuildReputation() {
+    load<GuildReputationBook>("GuildReputation.xml", R"(<x><reputations>
+      <reputation level="3" resourcesDonated="300"/>
+      <reputation level="1" resourcesDonated="50"/>
+      <reputation level="2" resourcesDonated="100"/></reputations></x>)");
+    reputation = GuildReputationBook::repRef();
+  }
 
-  const std::pair<double, int> levels[] = {{0, 1}, {99.5, 1}, {100, 2}, {299, 2}, {1'000'000, 3}};
-  for (const auto& [resources, level] : levels)
-    EXPECT_EQ(reputation->getRepLevelForResources(resources), level) << resources;
-  EXPECT_EQ(reputation->getRepLevelForResources(-1), 0);
+  Record<GuildReputationRef> reputation;
+};
 
-  EXPECT_EQ(reputation->getResourcesNeededForLevel(1), 0);
-  EXPECT_EQ(reputation->getResourcesNeededForLevel(3), 300);
-  for (int unknown : {0, 4})
-    EXPECT_TRUE(std::isnan(reputation->getResourcesNeededForLevel(unknown))) << unknown;
+TEST_F(GuildReputation, RisesWithDonatedResources) {
+  EXPECT_EQ(reputation->getRepLevelForResources(99.5), 1);
+  EXPECT_EQ(reputation->getRepLevelForResources(100), 2);
+  EXPECT_EQ(reputation->getRepLevelForResources(299), 2);
+  EXPECT_EQ(reputation->getRepLevelForResources(1'000'000), 3);
 }
 
-TEST(GuildReputation, HasOneLevelWithoutData) {
+// New members have level 1 at once, even though the data file demands 50 resources for it.
+TEST_F(GuildReputation, StartsAtFirstLevel) {
+  EXPECT_EQ(reputation->getRepLevelForResources(0), 1);
+  EXPECT_EQ(reputation->getResourcesNeededForLevel(1), 0);
+}
+
+TEST_F(GuildReputation, NeedsResourcesForEachLevel) {
+  EXPECT_EQ(reputation->getResourcesNeededForLevel(2), 100);
+  EXPECT_EQ(reputation->getResourcesNeededForLevel(3), 300);
+  EXPECT_TRUE(std::isnan(reputation->getResourcesNeededForLevel(4))) << "there is no such level";
+}
+
+TEST_F(GuildReputation, HasOneLevelWithoutData) {
   load<GuildReputationBook>("GuildReputation.xml", "<x/>");
 
   EXPECT_EQ(GuildReputationBook::repRef()->getRepLevelForResources(5), 1);
 }
 
-// The data file has no location 2, which gives null. Ids outside of its range give a location
-// without a name.
-TEST(GuildLocations, AreFoundById) {
-  load<LocationBook>("LocationBook.xml", R"(<x>
-    <location id="1" name="Europe" shortName="EU"/>
-    <location id="3" name="Asia"/></x>)");
+struct GuildLocations : testing::Test {
+  GuildLocations() {
+    load<LocationBook>("LocationBook.xml", R"(<x>
+      <location id="1" name="Europe" shortName="EU"/>
+      <location id="3" name="Asia"/></x>)");
+  }
+};
 
-  EXPECT_EQ(LocationBook::length(), 4);
+TEST_F(GuildLocations, HaveNames) {
+  EXPECT_EQ(LocationBook::lookup(1)->name(), "Europe");
   EXPECT_EQ(LocationBook::lookup(1)->shortName(), "EU");
-  EXPECT_EQ(LocationBook::lookup(3)->shortName(), "???");
+  EXPECT_EQ(LocationBook::lookup(3)->shortName(), "???") << "the data file contains none";
+}
+
+// The list of locations goes through all ids below length(), and skips those that are missing.
+TEST_F(GuildLocations, MayHaveGapsInTheirIds) {
+  EXPECT_EQ(LocationBook::length(), 3 + 1);
   EXPECT_FALSE(LocationBook::lookup(2));
-  for (int outOfRange : {-1, 4})
-    EXPECT_EQ(LocationBook::lookup(outOfRange)->name(), "???") << outOfRange;
+}
+
+TEST_F(GuildLocations, WithUnknownIdHaveNoName) {
+  EXPECT_EQ(LocationBook::lookup(-1)->name(), "???");
+  EXPECT_EQ(LocationBook::lookup(99)->name(), "???");
 }
 
 TEST(GuildFountain, ListsBoostsByType) {

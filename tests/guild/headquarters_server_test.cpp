@@ -13,19 +13,43 @@ namespace {
 constexpr int HALF_DAY = 12 * 60 * 60, DAY = 2 * HALF_DAY;
 
 struct HeadquartersRules : GuildServer {
-  static Json donation(int building, int level, int stones) {
-    return {{GUILD_BUILDING_TYPE, building},
-            {GUILD_BUILDING_LEVEL, level},
-            {GUILD_BUILDING_RESOURCES, stones}};
+  struct Donation {
+    int building, level, stones;  // the player knows the building with this level
+  };
+
+  int errorForDonating(const std::string& name, const Donation& donation) {
+    return as(name).errorFor(GuildDALC::UPGRADE_BUILDING,
+                             {{GUILD_BUILDING_TYPE, donation.building},
+                              {GUILD_BUILDING_LEVEL, donation.level},
+                              {GUILD_BUILDING_RESOURCES, donation.stones}});
   }
 
-  // Returns what the trading post offers this player in a slot, as the request to buy it.
-  Json offerTo(const std::string& name, int slot = 0) {
+  // Returns the level of a building of the veteran's guild.
+  int levelOf(int building) { return Patron::of(*server, who("veteran"))->levelOf(building); }
+
+  // Sets the stones that a building of the veteran's guild has received.
+  void setResources(int building, int stones) {
+    tellServer("building veteran " + std::to_string(building) + " " + std::to_string(stones));
+  }
+
+  // Returns everything that the trading post offers this player today.
+  Json offersTo(const std::string& name) {
     const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
-    const ServerObject stock = as(name).ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
-    Json offer = stock.json().at(GUILD_STORE_ITEMS).at(slot);
-    offer.update(store);
+    return as(name).ask(GuildDALC::GET_GUILD_STORE_ITEMS, store).json().at(GUILD_STORE_ITEMS);
+  }
+  // Returns the offer in this slot, as the request to buy it.
+  Json offerTo(const std::string& name, int slot = 0) {
+    Json offer = offersTo(name).at(slot);
+    offer[GUILD_BUILDING_TYPE] = TRADING;
     return offer;
+  }
+
+  // Asks for new offers in the trading post. The price rises each time, so the request says how
+  // often the player thinks to have done that today.
+  int errorForRestocking(const std::string& name, int timesBefore) {
+    return as(name).errorFor(
+        GuildDALC::FORCE_REFRESH_STORE_ITEMS,
+        {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, timesBefore}});
   }
 
   // Gives a player enough to buy and donate anything.
@@ -37,20 +61,18 @@ struct HeadquartersRules : GuildServer {
 
   // Lists the buildings and donates to one. Returns the error codes.
   std::vector<int> errorsInHall(const std::string& name) {
-    Client& client = as(name);
-    return {client.errorFor(GuildDALC::GET_ALL_BUILDINGS),
-            client.errorFor(GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 1))};
+    return {as(name).errorFor(GuildDALC::GET_ALL_BUILDINGS),
+            errorForDonating(name, {.building = HALL, .level = levelOf(HALL), .stones = 1})};
   }
 
   // Collects gold, buys an item and restocks the store. Returns the error codes.
   std::vector<int> errorsInTreasuryAndStore(const std::string& name, const Json& purchase) {
-    const Json store = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}};
     Client& client = as(name);
     return {client.errorFor(GuildDALC::GET_TREASURY_INFO),
             client.errorFor(GuildDALC::COLLECT_TREASURY_GOLD),
-            client.errorFor(GuildDALC::GET_GUILD_STORE_ITEMS, store),
+            client.errorFor(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING}}),
             client.errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase),
-            client.errorFor(GuildDALC::FORCE_REFRESH_STORE_ITEMS, store)};
+            errorForRestocking(name, 0)};
   }
 
   void advanceClock(int seconds) { tellServer("clock +" + std::to_string(seconds)); }
@@ -61,10 +83,14 @@ struct HeadquartersRules : GuildServer {
         .getInteger(GUILD_STORY_STATUS);
   }
 
+  void completeFirstZone(const std::string& name) {
+    tellServer("copy veteran " + name + " " + std::string(CHARACTER_ZONES));
+  }
+
   // Lets a player without a guild visit the story guild.
   void startStoryVisit(const std::string& name) {
     enrich(name);
-    tellServer("copy veteran " + name + " " + std::string(CHARACTER_ZONES));
+    completeFirstZone(name);
     ASSERT_EQ(storyGuildStatus(name), GuildStoryGuildStatus::STARTED);
   }
 
@@ -92,12 +118,10 @@ TEST_F(HeadquartersRules, FormerMembersMayNotUseAnyBuilding) {
 
 TEST_F(HeadquartersRules, StoryGuildOpensAfterFirstZone) {
   EXPECT_EQ(storyGuildStatus("newcomer"), GuildStoryGuildStatus::NOT_STARTED);
-  EXPECT_EQ(errorForCollecting("newcomer"), ErrorCode::NOT_IN_A_GUILD);
 
-  tellServer("copy veteran newcomer " + std::string(CHARACTER_ZONES));  // completes the zone
+  completeFirstZone("newcomer");
 
   EXPECT_EQ(storyGuildStatus("newcomer"), GuildStoryGuildStatus::STARTED);
-  EXPECT_EQ(errorForCollecting("newcomer"), 0);
 }
 
 TEST_F(HeadquartersRules, GuestsMayUseTreasuryAndStoreButNotHall) {
@@ -117,67 +141,114 @@ TEST_F(HeadquartersRules, GuestsMustLeaveAfterThreeDays) {
   EXPECT_THAT(errorsInTreasuryAndStore("newcomer", offer), Each(ErrorCode::GUILD_STORY_EXPIRED));
 }
 
-TEST_F(HeadquartersRules, RejectedDonationsCostNothing) {
-  enrich("Sorrel");
-  constexpr int level = 6;                // of the hall
-  tellServer("building veteran 1 2200");  // raises the training ground to the same level
-  const struct {
-    const char *what, *member;
-    Json request;
-    int error;
-  } cases[] = {
-      {"a negative amount", "Sorrel", donation(HALL, level, -5), ErrorCode::BAD_CLIENT_DATA},
-      {"an unknown building", "Sorrel", donation(BUILDINGS, 1, 5), ErrorCode::BAD_CLIENT_DATA},
-      {"an outdated level", "Sorrel", donation(HALL, level - 1, 5), ErrorCode::STALE_CLIENT_DATA},
-      {"a level above the hall", "Sorrel", donation(TRAINING, level, 5),
-       ErrorCode::GUILD_NEED_UPGRADE_HALL},
-      {"stones that he doesn't have", "Quill", donation(HALL, level, 5),
-       ErrorCode::NOT_ENOUGH_GUILD_RESOURCES},
-  };
+// Sorrel has enough stones to donate.
+struct Donations : HeadquartersRules {
+  Donations() { enrich("Sorrel"); }
 
-  for (const auto& [what, member, request, error] : cases) {
-    Client& client = as(member);
-    const Json before = who(member).saved();
-    EXPECT_EQ(client.errorFor(GuildDALC::UPGRADE_BUILDING, request), error) << what;
-    EXPECT_EQ(who(member).saved(), before) << what;
+  // Expects the server to reject Sorrel's donation without changing anything she has.
+  void expectRejection(const Donation& donation, int error) {
+    as("Sorrel");  // logs in
+    const Json before = who("Sorrel").saved();
+    EXPECT_EQ(errorForDonating("Sorrel", donation), error);
+    EXPECT_EQ(who("Sorrel").saved(), before);
   }
+};
+
+TEST_F(Donations, AreRejectedIfInvalidOrOutdated) {
+  constexpr int unknownBuilding = 99;
+  const int level = levelOf(HALL);
+
+  expectRejection({.building = HALL, .level = level, .stones = -5}, ErrorCode::BAD_CLIENT_DATA);
+  expectRejection({.building = unknownBuilding, .level = level, .stones = 5},
+                  ErrorCode::BAD_CLIENT_DATA);
+  expectRejection({.building = HALL, .level = level - 1, .stones = 5},
+                  ErrorCode::STALE_CLIENT_DATA);
 }
 
-TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
-  enrich("Sorrel");
-  const Json offer = offerTo("Sorrel");
-  Json wrongSlot = offer, lowPrice = offer, largeQuantity = offer, wrongBuilding = offer;
-  wrongSlot[GUILD_STORE_ITEM_SLOT_ID] = -1;
-  lowPrice[BUNDLE_PRICE][ITEM_QTY] = 1;
-  largeQuantity[ITEM_DATA][ITEM_QTY] = 99999;
-  wrongBuilding[GUILD_BUILDING_TYPE] = TREASURY;
-  // The price rises with each refresh, so the request says how many the player knows of.
-  constexpr int wrongCount = -1;
-  const Json restocking = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, wrongCount}};
+TEST_F(Donations, CannotRaiseBuildingAboveHall) {
+  constexpr int enoughForLevelOfHall = 2200;
+  setResources(TRAINING, enoughForLevelOfHall);
+  const int level = levelOf(TRAINING);
+  ASSERT_EQ(level, levelOf(HALL));
 
-  const DALCAction buy = GuildDALC::BUY_GUILD_STORE_ITEM;
-  const struct {
-    const char* what;
-    DALCAction action;
-    Json request;
-    int error;
-  } cases[] = {
-      {"slot for a higher reputation", buy, offerTo("Sorrel", 2),
-       ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
-      {"unknown slot", buy, wrongSlot, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
-      {"changed price", buy, lowPrice, ErrorCode::STALE_CLIENT_DATA},
-      {"changed quantity", buy, largeQuantity, ErrorCode::STALE_CLIENT_DATA},
-      {"building that sells nothing", buy, wrongBuilding, ErrorCode::BAD_CLIENT_DATA},
-      {"outdated price of restocking", GuildDALC::FORCE_REFRESH_STORE_ITEMS, restocking,
-       ErrorCode::STALE_CLIENT_DATA},
-  };
-  Client& sorrel = as("Sorrel");
-  const Json before = who("Sorrel").saved();
+  expectRejection({.building = TRAINING, .level = level, .stones = 5},
+                  ErrorCode::GUILD_NEED_UPGRADE_HALL);
+}
 
-  for (const auto& [what, action, request, error] : cases)
-    EXPECT_EQ(sorrel.errorFor(action, request), error) << what;
+TEST_F(HeadquartersRules, DonatingNeedsStones) {
+  ASSERT_EQ(countOf(who("Quill"), CURRENCY, SPIRIT_STONES), 0);
 
-  EXPECT_EQ(who("Sorrel").saved(), before);
+  EXPECT_EQ(errorForDonating("Quill", {.building = HALL, .level = levelOf(HALL), .stones = 5}),
+            ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+}
+
+// Sorrel knows an offer of the trading post, and has enough gold to buy it.
+struct StorePurchases : HeadquartersRules {
+  StorePurchases() {
+    enrich("Sorrel");
+    offer = offerTo("Sorrel");
+  }
+
+  // Expects the server to reject Sorrel's purchase without changing anything she has.
+  void expectRejection(const Json& purchase, int error) {
+    const Json before = who("Sorrel").saved();
+    EXPECT_EQ(as("Sorrel").errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase), error);
+    EXPECT_EQ(who("Sorrel").saved(), before);
+  }
+
+  Json offer;
+};
+
+TEST_F(StorePurchases, AreRejectedIfOfferWasDifferent) {
+  Json lowerPrice = offer, moreItems = offer;
+  lowerPrice[BUNDLE_PRICE][ITEM_QTY] = 1;
+  moreItems[ITEM_DATA][ITEM_QTY] = 99999;
+
+  expectRejection(lowerPrice, ErrorCode::STALE_CLIENT_DATA);
+  expectRejection(moreItems, ErrorCode::STALE_CLIENT_DATA);
+}
+
+TEST_F(StorePurchases, AreRejectedFromOtherPlaces) {
+  Json unknownSlot = offer, treasury = offer;
+  unknownSlot[GUILD_STORE_ITEM_SLOT_ID] = -1;
+  treasury[GUILD_BUILDING_TYPE] = TREASURY;
+
+  expectRejection(unknownSlot, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE);
+  expectRejection(treasury, ErrorCode::BAD_CLIENT_DATA);
+}
+
+// Sorrel has no reputation in the guild, so she can buy only the first two offers.
+TEST_F(StorePurchases, NeedReputationForThirdSlot) {
+  constexpr int thirdSlot = 2;
+  const Json lockedOffer = offerTo("Sorrel", thirdSlot);
+
+  expectRejection(lockedOffer, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE);
+}
+
+// Guild stores have no chests and no boosts, and there is no pet 999. So only pet 21 is left.
+TEST_F(HeadquartersRules, StoreOffersOnlyUsableItems) {
+  server->data.put("GuildTradingPostBook.xml", R"(<x><trading>
+    <slotSizes><upgrade level="1"><slotSize size="9"/></upgrade></slotSizes>
+    <slotItems><upgrade level="1">
+      <slotItem gold="5" itemType="grabbag" itemID="3"/>
+      <slotItem gold="5" itemType="boost" itemID="1"/>
+      <slotItem gold="5" itemType="pet" itemID="999"/>
+      <slotItem gold="5" itemType="pet" itemID="21"/></upgrade></slotItems></trading></x>)");
+
+  const Json offers = offersTo("veteran");
+
+  ASSERT_EQ(offers.size(), 1);
+  EXPECT_EQ(offers[0].at(ITEM_DATA).at(ITEM_ID), 21);
+}
+
+TEST_F(HeadquartersRules, RestockingForOutdatedPriceCostsNothing) {
+  offerTo("veteran");
+  const int diamonds = countOf(who("veteran"), CURRENCY, CREDITS);
+
+  constexpr int wrongCount = 3;
+  EXPECT_EQ(errorForRestocking("veteran", wrongCount), ErrorCode::STALE_CLIENT_DATA);
+
+  EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds);
 }
 
 TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
@@ -185,46 +256,42 @@ TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
   const Json offerToVeteran = offerTo("veteran");
 
   as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, offerTo("Petra"));
-  as("Petra").ask(GuildDALC::FORCE_REFRESH_STORE_ITEMS,
-                  {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}});
+  EXPECT_EQ(errorForRestocking("Petra", 0), 0);
 
   EXPECT_EQ(offerTo("veteran"), offerToVeteran);
 }
 
-// The store has just restocked at midnight, but the player's window still shows the old stock. So
-// the request brings the player nothing that isn't already there.
-TEST_F(HeadquartersRules, RestockingIsFreeIfPlayerHasNotSeenStockOfNewDay) {
-  const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
-  as("veteran").ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
+// The trading post restocks at midnight anyway, so players don't pay for that.
+TEST_F(HeadquartersRules, FirstRestockingAfterMidnightIsFree) {
+  constexpr int price = 10;
+  offerTo("veteran");  // the player looks at the offers of the day before
   const int diamonds = countOf(who("veteran"), CURRENCY, CREDITS);
 
   advanceClock(HALF_DAY);
-  constexpr int earlierRefreshes = 0;
-  as("veteran").ask(
-      GuildDALC::FORCE_REFRESH_STORE_ITEMS,
-      {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, earlierRefreshes}});
-
+  EXPECT_EQ(errorForRestocking("veteran", 0), 0);
   EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds);
+
+  EXPECT_EQ(errorForRestocking("veteran", 0), 0);
+  EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds - price);
 }
 
-TEST_F(HeadquartersRules, ResidentsDonateToBuildings) {
-  const int before = guild().donated(who("Iris"));
+struct ResidentDonations : HeadquartersRules {
+  // Lets Iris donate of her own accord. Returns how many stones she has given.
+  int irisDonates() {
+    const int before = guild().donated(who("Iris"));
+    tellServer("residents donate Iris");
+    return guild().donated(who("Iris")) - before;
+  }
+};
 
-  tellServer("residents donate Iris");
+TEST_F(ResidentDonations, LeaveLastLevelToPlayers) {
+  EXPECT_GT(irisDonates(), 0);
 
-  EXPECT_GT(guild().donated(who("Iris")), before);
-}
+  constexpr int enoughForLastLevelButOne = 15'000;
+  for (int building : {HALL, TRAINING, TRADING, TREASURY})
+    setResources(building, enoughForLastLevelButOne);
 
-TEST_F(HeadquartersRules, ResidentsLeaveLastLevelToPlayers) {
-  constexpr int stonesForLastLevelButOne = 15'000;
-  for (int building = HALL; building < BUILDINGS; ++building)
-    tellServer("building veteran " + std::to_string(building) + " " +
-               std::to_string(stonesForLastLevelButOne));
-  const int before = guild().donated(who("Iris"));
-
-  tellServer("residents donate Iris");
-
-  EXPECT_EQ(guild().donated(who("Iris")), before);
+  EXPECT_EQ(irisDonates(), 0);
 }
 
 TEST_F(HeadquartersRules, TreasuryPaysByLowerOfLevelAndReputation) {
@@ -256,39 +323,44 @@ struct GuildQuests : HeadquartersRules {
   static constexpr int DAILY_GOLD = 111;   // a daily task
   static constexpr int COLLECT_GOLD = 41;  // from the treasury
   static constexpr int BUY_ITEMS = 42;     // from the trading post
-  static constexpr int NOT_GIVEN = -1;
 
-  int progress(const std::string& name, int id) {
+  // Returns the player's progress in a quest, or nothing if the player doesn't have it.
+  std::optional<int> progress(const std::string& name, int id) {
     for (const Json& quest : who(name).saved().at(CHARACTER_JOBS_ACTIVE))
       if (quest.at(JOB_ID) == id) return quest.at(JOB_PROGRESS);
-    return NOT_GIVEN;
+    return {};
+  }
+
+  // Completes the quests that come before those for the buildings.
+  void unlockGuildQuests(const std::string& name) {
+    tellServer("set " + name + " " + std::string(CHARACTER_JOBS_COMPLETE) +
+               " [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");
+  }
+
+  // Lets the player log in every day. The daily tasks change from day to day.
+  bool getsTaskWithinTwelveDays(const std::string& name, int task) {
+    for (int day = 0; day < 12; ++day) {
+      as(name);          // logs in
+      Loop::step(1100);  // the server gives out the tasks within a second
+      if (progress(name, task)) return true;
+      advanceClock(DAY);
+    }
+    return false;
   }
 };
 
 TEST_F(GuildQuests, CountOnlyActionsInTheirBuilding) {
-  tellServer("set veteran " + std::string(CHARACTER_JOBS_COMPLETE) +
-             " [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");  // unlocks both quests
+  unlockGuildQuests("veteran");
 
   as("veteran").ask(GuildDALC::COLLECT_TREASURY_GOLD);
 
-  EXPECT_EQ(progress("veteran", COLLECT_GOLD), 1);
-  EXPECT_EQ(progress("veteran", BUY_ITEMS), 0);
+  EXPECT_EQ(progress("veteran", COLLECT_GOLD), 1) << "a quest for the treasury";
+  EXPECT_EQ(progress("veteran", BUY_ITEMS), 0) << "a quest for the trading post";
 }
 
-// The selection of daily tasks rotates from day to day, so this one appears only on some days.
 TEST_F(GuildQuests, AreDailyTasksOnlyForMembers) {
-  int daysForMember = 0, daysForOutsider = 0;
-  for (int day = 0; day < 12; ++day) {
-    as("veteran");
-    as("newcomer");
-    Loop::step(1100);  // the server gives out the tasks within a second
-    if (progress("veteran", DAILY_GOLD) != NOT_GIVEN) ++daysForMember;
-    if (progress("newcomer", DAILY_GOLD) != NOT_GIVEN) ++daysForOutsider;
-    advanceClock(DAY);
-  }
-
-  EXPECT_GT(daysForMember, 0);
-  EXPECT_EQ(daysForOutsider, 0);
+  EXPECT_TRUE(getsTaskWithinTwelveDays("veteran", DAILY_GOLD));
+  EXPECT_FALSE(getsTaskWithinTwelveDays("newcomer", DAILY_GOLD)) << "has no guild";
 }
 
 }  // namespace

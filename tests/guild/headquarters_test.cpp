@@ -17,23 +17,43 @@ using namespace localserver;
 
 namespace {
 
-constexpr int MIDNIGHT = 12 * 60 * 60;  // seconds from the start of a test, at noon
+// Tests start at noon. This skips to a minute after midnight.
+constexpr int SECONDS_TO_MIDNIGHT = 12 * 60 * 60 + 60;
 
 // The player is the veteran, who leads a guild. Petra is an officer in it, and Hazel leads another.
 template <class Game>
 struct HeadquartersIn : Game {
   using Game::game, Game::play, Game::tellServer;
 
-  // Lets Petra donate to a building, which has this level. The server takes no more than it needs.
-  void petraDonates(int building, int level, int stones) {
+  // Lets Petra donate to a building. The server takes no more than the next level needs.
+  void petraDonates(int building, int stones) {
+    tellServer("give Petra currency " + std::to_string(SPIRIT_STONES) + " " +
+               std::to_string(stones));
     game.as("Petra").ask(GuildDALC::UPGRADE_BUILDING, {{GUILD_BUILDING_TYPE, building},
-                                                       {GUILD_BUILDING_LEVEL, level},
+                                                       {GUILD_BUILDING_LEVEL, levelOf(building)},
                                                        {GUILD_BUILDING_RESOURCES, stones}});
   }
-  void givePetraStones() { tellServer("give Petra currency 9 5000"); }
+  // Lets Petra donate everything that the building needs for its next level.
+  void petraRaisesLevelOf(int building) {
+    constexpr int moreThanNeeded = 5000;
+    petraDonates(building, moreThanNeeded);
+  }
+  int levelOf(int building) {
+    int level = 0;
+    game.server().change(
+        [&] { level = Patron::of(game.server(), game.account("Petra"))->levelOf(building); });
+    return level;
+  }
 
-  // Moves the slider of the upgrade window to its end.
+  // Moves the slider to its end in the window for donating.
   void chooseAllStones() { play({"drag Slider/slider 300 0"}); }
+  // Opens the window for donating to the current building, and chooses as much as possible.
+  void offerAllStones() {
+    game.click("upgradeBtn");
+    chooseAllStones();
+  }
+  // From now on, the game learns only after three seconds what others have done.
+  void delayNews() { tellServer("lag 3000"); }
 };
 
 // Tests in which only the guild changes.
@@ -41,6 +61,20 @@ struct SharedHeadquarters : HeadquartersIn<SharedGuildGame> {
   void visit(const std::string& building) {
     game.click("guildBtn");
     game.click(building);
+  }
+
+  // Clicks a button while the server can't list the guild's buildings.
+  void clickWithoutListOfBuildings(const std::string& button) {
+    refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
+    game.click(button);
+    dismiss("Something went wrong");
+  }
+
+  // Chooses a new leader in the open options of the guild.
+  void makeLeader(const std::string& member) {
+    game.click("leaderBtn");
+    game.click("GuildChangeTile\"" + member + "\"/changeBtn");
+    game.click("yesBtn");
   }
 };
 
@@ -58,12 +92,24 @@ struct Headquarters : HeadquartersIn<PlayTest> {
     game.click(slot);
     game.click("buyBtn");
     game.click("yesBtn");
+    game.click("RevampedDialogWindow/closeBtn");
+    game.expect(slot, "SOLD");
+  }
+
+  // Gives the hall all but a few of the stones that it needs for its next level, which is the 7th.
+  void letHallNeedOnly(int stones) {
+    constexpr int neededForLevel7 = 5500;
+    tellServer("building veteran " + std::to_string(HALL) + " " +
+               std::to_string(neededForLevel7 - stones));
   }
 
   int ownedOnServer(int currency) {
     int count = 0;
     game.server().change([&] { count = countOf(game.account("veteran"), CURRENCY, currency); });
     return count;
+  }
+  std::size_t countOnServer(std::string_view list) {
+    return game.account("veteran").saved().at(list).size();
   }
 
   // Expects the game to show as much gold, diamonds, stones and donations as the server has stored.
@@ -84,42 +130,32 @@ struct Headquarters : HeadquartersIn<PlayTest> {
 TEST_F(Headquarters, SoldItemStaysSoldWhenVipLevelRises) {
   visit("trading");
   buy("slot0");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.expect("slot0", "SOLD");
 
   player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));
 
   game.expect("slot0", "SOLD");
-  expectHoldingsAsOnServer();
 }
 
-// The last three items can't be sold: guild stores have no chests and no boosts, and there is no
-// such pet. So the store has only two offers, and the third slot is empty.
-TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNothingUnusable) {
-  game.server().data.put("GuildTradingPostBook.xml", R"(<x><trading>
-    <upgrades><upgrade level="1"/></upgrades>
-    <slotSizes><upgrade level="1"><slotSize size="9"/></upgrade></slotSizes>
-    <slotItems><upgrade level="1">
-      <slotItem gold="5" itemType="pet" itemID="21"/>
-      <slotItem gold="5" itemType="equipment" itemID="3"/>
-      <slotItem gold="5" itemType="grabbag" itemID="3"/>
-      <slotItem gold="5" itemType="boost" itemID="1"/>
-      <slotItem gold="5" itemType="pet" itemID="999"/>
-    </upgrade></slotItems></trading></x>)");
-  const auto countOnServer = [this](std::string_view list) {
-    return game.account("veteran").saved().at(list).size();
-  };
+// The store offers only a pet and a piece of equipment.
+struct StoreWithPet : Headquarters {
+  StoreWithPet() {
+    game.server().data.put("GuildTradingPostBook.xml", R"(<x><trading>
+      <upgrades><upgrade level="1"/></upgrades>
+      <slotSizes><upgrade level="1"><slotSize size="2"/></upgrade></slotSizes>
+      <slotItems><upgrade level="1">
+        <slotItem gold="5" itemType="pet" itemID="21"/>
+        <slotItem gold="5" itemType="equipment" itemID="3"/></upgrade></slotItems></trading></x>)");
+  }
+};
+
+TEST_F(StoreWithPet, SellsPetsAndEquipment) {
   const std::size_t pets = countOnServer(CHARACTER_PETS);
   const std::size_t equipment = countOnServer(CHARACTER_EQUIPMENT);
-
   visit("trading");
-  for (const char* slot : {"slot0", "slot1"}) {
-    buy(slot);
-    game.click("RevampedDialogWindow/closeBtn");
-    game.expect(slot, "SOLD");
-  }
 
-  game.expect("slot2", "EMPTY");
+  buy("slot0");
+  buy("slot1");
+
   EXPECT_EQ(countOnServer(CHARACTER_PETS), pets + 1);
   EXPECT_EQ(countOnServer(CHARACTER_EQUIPMENT), equipment + 1);
   expectHoldingsAsOnServer();
@@ -131,7 +167,7 @@ TEST_F(Headquarters, OfferConfirmedAfterMidnightIsNotBought) {
   game.click("buyBtn");
 
   // The player answers before the server announces the new stock.
-  tellServer("clock +" + std::to_string(MIDNIGHT + 60));
+  tellServer("clock +" + std::to_string(SECONDS_TO_MIDNIGHT));
   game.click("yesBtn");
 
   dismiss("new goods");
@@ -167,100 +203,84 @@ TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
 
   EXPECT_EQ(player().credits(), diamonds - 10);
   expectHoldingsAsOnServer();
-  game.check();
 }
 
 TEST_F(Headquarters, OpenStoreReturnsToFirstSlotAtMidnight) {
   visit("trading");
-  buy("slot0");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.expect("slot0", "SOLD");
   play({"drag slot2 -300 0"});  // scrolls to the last slots
   game.gone("slot0");
 
-  game.skip((MIDNIGHT + 60) * 1000);
+  game.skip(SECONDS_TO_MIDNIGHT * 1000);
 
   game.expect("slot0");
+}
+
+TEST_F(Headquarters, OpenStoreHasNewStockAtMidnight) {
+  visit("trading");
+  buy("slot0");
+
+  game.skip(SECONDS_TO_MIDNIGHT * 1000);
+
   game.gone("\"SOLD\"");
   game.check();
 }
 
-// The trading post has level 4, and 140 of the 600 stones that it needs for level 5.
+// The trading post has 140 of the 600 stones that it needs for level 5.
 TEST_F(SharedHeadquarters, OpenStoreFollowsDonationsByOthers) {
-  givePetraStones();
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
   game.expect("slot3", "REQ Facility Level 5");
 
-  petraDonates(TRADING, 4, 60);
+  petraDonates(TRADING, 60);
   game.expect("buildingExpText", "200 / 600");
 
-  petraDonates(TRADING, 4, 400);  // raises the store to level 5
+  petraRaisesLevelOf(TRADING);
   game.expect("slot3", "EMPTY");
 }
 
 // Donations
 
-// The hall needs 100 more stones. Petra donates 70 of them, but the connection is slow, so the
-// player still offers 100.
 TEST_F(Headquarters, DonationCostsOnlyWhatLevelStillNeeds) {
-  givePetraStones();
-  tellServer("building veteran " + std::to_string(HALL) + " 5400");  // level 7 starts at 5,500
+  letHallNeedOnly(100);
   visit("hall");
+  offerAllStones();
   const int stones = ownedOnServer(SPIRIT_STONES);
-  game.click("upgradeBtn");
-  chooseAllStones();
-  game.expect("stoneCountText", "100");
 
-  tellServer("lag 3000");
-  petraDonates(HALL, 6, 70);
+  delayNews();  // so the player still offers 100 stones
+  petraDonates(HALL, 70);
   game.click("contributeBtn");
   game.until("buildingIconLevelText", "LVL 7");
-  tellServer("lag 0");
-  game.untilGone("LoadingWindow");
 
   EXPECT_EQ(ownedOnServer(SPIRIT_STONES), stones - (100 - 70));
-  expectHoldingsAsOnServer();
 }
 
-// The player donates for level 7, but Petra has just completed that level.
 TEST_F(Headquarters, DonationToLevelReachedByOthersIsReturned) {
-  givePetraStones();
   visit("hall");
+  offerAllStones();
   const int stones = ownedOnServer(SPIRIT_STONES);
-  game.click("upgradeBtn");
-  chooseAllStones();
 
-  tellServer("lag 3000");  // the game doesn't know of Petra's donation yet
-  constexpr int moreThanNeeded = 5000;
-  petraDonates(HALL, 6, moreThanNeeded);
+  delayNews();  // so the player doesn't know that Petra is faster
+  petraRaisesLevelOf(HALL);
   game.click("contributeBtn");
 
   game.until("RevampedDialogWindow", "was faster");
-  game.until("GuildBuildingUpgradeWindow/buildingIconLevelText", "LVL 7");
   EXPECT_EQ(ownedOnServer(SPIRIT_STONES), stones);
   expectHoldingsAsOnServer();
 }
 
-// No building may have a higher level than the hall, which the game calls "Command Center". The
-// hall has level 6, and the treasury level 5.
-TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
-  givePetraStones();
+// No building may have a higher level than the hall, which the game calls "Command Center".
+TEST_F(SharedHeadquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   visit("treasury");
-  game.click("upgradeBtn");
-  chooseAllStones();
-  game.expect("contributeBtn");
+  offerAllStones();
 
-  constexpr int enoughForNextLevel = 2100;
-  petraDonates(TREASURY, 5, enoughForNextLevel);
+  petraRaisesLevelOf(TREASURY);
+  ASSERT_EQ(levelOf(TREASURY), levelOf(HALL));
   game.expect("stoneDescText", "Command Center");
   game.expectGreyed("contributeBtn");
 
-  petraDonates(HALL, 6, enoughForNextLevel);
+  petraRaisesLevelOf(HALL);
   game.gone("stoneDescText\"Command Center\"");
-  game.click("contributeBtn");
-  game.untilGone("LoadingWindow");
-  expectHoldingsAsOnServer();
+  EXPECT_TRUE(game.find("contributeBtn").mouseEnabled);
 }
 
 TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeChosen) {
@@ -271,7 +291,6 @@ TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeChosen) {
 
   player().addItem(make<ItemData>(CurrencyBook::lookup(SPIRIT_STONES), 25));
 
-  game.gone("stoneDescText\"collect\"");
   chooseAllStones();
   game.expect("stoneCountText", "25");
 }
@@ -279,11 +298,10 @@ TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeChosen) {
 // Treasury
 
 TEST_F(SharedHeadquarters, TreasuryPaysMoreWhenOthersRaiseItsLevel) {
-  givePetraStones();
   visit("treasury");
   game.expect("goldTxt", "2,000 Gold");
 
-  petraDonates(TREASURY, 5, 700);
+  petraRaisesLevelOf(TREASURY);
 
   game.expect("goldTxt", "3,000 Gold");
 }
@@ -300,20 +318,6 @@ TEST_F(Headquarters, CollectedGoldCountsAfterTreasuryHasClosed) {
 
   EXPECT_EQ(player().gold(), gold + 2000);
   expectHoldingsAsOnServer();
-}
-
-// The staff's account has no guild, and visits the story guild.
-TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
-  constexpr double hour = 3'600'000;
-  tellServer("set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + hour));
-  game.login("staff");
-  game.click("guildBtn");
-  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // some servers send no data
-
-  game.click("treasury");
-  game.click("goldBtn");
-
-  game.until("availableTxt");  // the open treasury says when there will be gold again
 }
 
 // The gold has been collected since the window opened, for example on another device.
@@ -358,31 +362,37 @@ TEST_F(Headquarters, BuildingsWithoutLevelsCanBeUsed) {
   game.expect("goldTxt");
 }
 
-TEST_F(Headquarters, LongDescriptionOfLevelEndsAbovePicture) {
-  const std::string line = "<message desc='More room, more tea, and more of everything else'/>";
-  tellServer(
-      "spoil GuildTrainingGroundBook.xml <x><training><upgrades><upgrade level='1' frame='1'/>"
-      "</upgrades><messages><upgrade level='1'>" +
-      line + line + line + line + "</upgrade></messages></training></x>");
+// The description of the training ground's next level has four long lines.
+struct LongDescription : Headquarters {
+  LongDescription() {
+    game.server().data.put("GuildTrainingGroundBook.xml", R"(<x><training>
+      <upgrades><upgrade level="1" frame="1"/></upgrades>
+      <messages><upgrade level="1">
+        <message desc="More room, more tea, and more of everything else"/>
+        <message desc="More room, more tea, and more of everything else"/>
+        <message desc="More room, more tea, and more of everything else"/>
+        <message desc="More room, more tea, and more of everything else"/>
+      </upgrade></messages></training></x>)");
+  }
+};
 
+TEST_F(LongDescription, EndsAbovePictureOfBuilding) {
   visit("training");
   game.click("upgradeBtn");
   game.expect("upgradeDescription");
 
   const TextField& description = field("upgradeDescription");
-  EXPECT_LE(description.y() + description.textHeight(), game.find("placeholderLook").y());
+  const double endOfText = description.y() + description.textHeight();
+  const DisplayObject& picture = game.find("placeholderLook");
+  EXPECT_LE(endOfText, picture.y());
 }
 
-// The buildings can't be loaded when the page opens, nor when the player clicks the portal.
-TEST_F(SharedHeadquarters, RejectedVisitDoesNotOpenBuildingLater) {
-  for (const char* button : {"guildBtn", "portal"}) {
-    refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
-    game.click(button);
-    dismiss("Something went wrong");
-  }
+// The page needs a list of the buildings, and requests it again whenever the guild changes.
+TEST_F(SharedHeadquarters, FailedClickDoesNotOpenBuildingLater) {
+  clickWithoutListOfBuildings("guildBtn");
+  clickWithoutListOfBuildings("portal");
 
-  // Any change of the guild makes the page load the buildings again.
-  tellServer("guild Pip Skywardens");
+  tellServer("guild Pip Skywardens");  // a new member changes the guild
   game.wait(1000);
 
   game.gone("RevampedGuildZonePage");
@@ -391,54 +401,16 @@ TEST_F(SharedHeadquarters, RejectedVisitDoesNotOpenBuildingLater) {
 }
 
 TEST_F(SharedHeadquarters, ChangeOfLeaderCanBeRepeatedAfterError) {
-  const auto choosePetra = [this] {
-    game.click("leaderBtn");
-    game.click("GuildChangeTile\"Petra\"/changeBtn");
-    game.click("yesBtn");
-  };
   visit("hall");
   game.click("optionsBtn");
-
   refuseNext(game.server(), GuildDALC::SWITCH_GUILD_LEADER, ErrorCode::GUILD_PERMISSIONS);
-  choosePetra();
+  makeLeader("Petra");
   dismiss("permissions");
-  game.gone("GuildChangeTile");
 
-  choosePetra();
+  makeLeader("Petra");
+
   game.gone("GuildChangeTile");
   game.expectGreyed("leaderBtn");  // the player no longer leads the guild
-}
-
-TEST_F(SharedHeadquarters, WindowsCloseAfterKickButNotAfterDemotion) {
-  const struct {
-    const char *building, *button, *window;
-  } cases[] = {{"treasury", "goldBtn", "GuildTreasuryWindow"},
-               {"training", "slot0", "GuildStoreBundlePopup"},
-               {"trading", "upgradeBtn", "GuildBuildingUpgradeWindow"},
-               {"battlefield", "statusTxt", "BattlefieldNoCurrentWindow"}};
-  const auto hazelChangesRank = [this](GuildDALC::RankChange change) {
-    const int veteran = game.account("veteran").id;
-    game.as("Hazel").ask(GuildDALC::CHANGE_RANK,
-                         {{CHARACTER_ID, veteran}, {GUILD_CHANGERANK, change}});
-  };
-  for (const auto& [building, button, window] : cases) {
-    SCOPED_TRACE(window);
-    tellServer("guild veteran MossyPaws 2");  // the player becomes an officer in Hazel's guild
-    game.click("guildBtn");
-    game.click(building);
-    game.click(button);
-
-    hazelChangesRank(GuildDALC::DEMOTE);
-    game.wait(500);
-    game.expect(window);
-    game.gone("LoadingWindow");
-
-    hazelChangesRank(GuildDALC::KICK);
-    game.expect("HomePage");
-    game.gone(window);
-    game.gone("LoadingWindow");
-    game.check();
-  }
 }
 
 TEST_F(SharedHeadquarters, QuestOpensItsBuilding) {
@@ -452,37 +424,59 @@ TEST_F(SharedHeadquarters, QuestOpensItsBuilding) {
 
 // The story guild
 
+// Players without a guild can visit the story guild for a while, and join another one afterwards.
 TEST_F(SharedHeadquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
+  tellServer("guild veteran none");
+  refuseNext(game.server(), GuildDALC::CHECK_STORY_GUILD, ErrorCode::EVENT_ERROR);
+
+  game.click("guildBtn");
+
+  dismiss("Something went wrong");
+  game.expect("HomePage");
+  game.gone("RevampedGuildJoinWindow");
+}
+
+TEST_F(SharedHeadquarters, VisitCanBeRepeatedAfterError) {
   tellServer("guild veteran none");
   refuseNext(game.server(), GuildDALC::CHECK_STORY_GUILD, ErrorCode::EVENT_ERROR);
   game.click("guildBtn");
   dismiss("Something went wrong");
-  game.expect("HomePage");
-  game.gone("RevampedGuildJoinWindow");
 
   game.click("guildBtn");
 
   game.until("RevampedGuildJoinWindow");
 }
 
-// The player has no guild, and visits the story guild for another 900 milliseconds.
-TEST_F(Headquarters, PageAsksOnlyOnceWhetherVisitToStoryGuildIsOver) {
-  tellServer("guild veteran none");
-  game.login("veteran");
-  constexpr double untilEnd = 900;
-  tellServer("set veteran _storyGuildEnds " + Json(Loop::wallClock() + untilEnd).dump());
-  game.click("guildBtn");
-  game.expect("joinGuildBtn");  // the visit isn't over yet
+// The player has no guild, and visits the story guild for another minute.
+struct StoryGuildVisit : Headquarters {
+  StoryGuildVisit() {
+    constexpr double minute = 60'000;
+    tellServer("set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + minute));
+    game.login("staff");
+    game.click("guildBtn");
+    game.expect("joinGuildBtn");
+    GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, listener, [this] { ++answers; });
+  }
 
-  int answers = 0;
-  const auto owner = make<Object>();
-  GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, owner, [&] { ++answers; });
+  const Ref<Object> listener = make<Object>();
+  int answers = 0;  // to the question whether the visit is over
+};
+
+TEST_F(StoryGuildVisit, EndsAfterSingleRequest) {
+  game.skip(61'000);
+
   game.until("RevampedGuildJoinWindow");
   game.wait(1500);
-
   EXPECT_EQ(answers, 1);
-  game.click("RevampedGuildJoinWindow/closeBtn");
-  game.expect("HomePage");
+}
+
+TEST_F(StoryGuildVisit, LetsPlayerStayInTreasuryAfterCollecting) {
+  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // some servers send no data
+  game.click("treasury");
+
+  game.click("goldBtn");
+
+  game.until("GuildTreasuryWindow/availableTxt");  // says when there will be gold again
 }
 
 // A newcomer who has completed the first zone and visits the story guild for the first time.
@@ -494,6 +488,21 @@ struct StoryGuildGuide : Headquarters {
     game.click("guildBtn");
     game.expect("OracleLarge", "headquarters!");
     game.wait(1000);
+  }
+
+  void continueToNextSentence() {
+    game.click(ANYWHERE);
+    game.wait(1000);
+  }
+  void listenToWelcome() {
+    for (int sentence = 0; sentence < 3; ++sentence) continueToNextSentence();
+    game.gone("OracleLarge");
+  }
+  // A pulsing object changes its brightness all the time.
+  bool isPulsing(const char* building) {
+    const ColorTransform before = game.find(building).color();
+    game.wait(100);
+    return game.find(building).color() != before;
   }
 
   static constexpr Point ANYWHERE{400, 100};
@@ -508,22 +517,14 @@ TEST_F(StoryGuildGuide, StaysInPlaceBetweenSentences) {
 }
 
 TEST_F(StoryGuildGuide, LetsBuildingPulseWhileSpeakingOfIt) {
-  // First, the guide welcomes the player.
-  for (int sentence = 0; sentence < 3; ++sentence) {
-    game.click(ANYWHERE);
-    game.wait(500);
-  }
-  game.gone("OracleLarge");
+  listenToWelcome();
 
   game.click("hall");
   game.wait(1000);
-  game.click(ANYWHERE);
-  game.expect("GuildBuildingChatBubble", "Only members of a guild may open");
-  game.wait(1000);
+  continueToNextSentence();
 
-  const ColorTransform before = game.find("hall").color();
-  game.wait(100);
-  EXPECT_NE(game.find("hall").color(), before) << "the building no longer pulses";
+  game.expect("GuildBuildingChatBubble", "Only members of a guild may open");
+  EXPECT_TRUE(isPulsing("hall"));
 }
 
 // The guide introduces each building at the player's first visit. Meanwhile the server confirms

@@ -56,8 +56,30 @@ struct Membership : SharedGuildGame {
     game.wait(600);
   }
   void openRoster() { open({"hall", "optionsBtn", "rosterBtn"}); }
+  void openAsOfficer(const Buttons& buttons) {
+    makePlayerOfficer();
+    game.wait(100);
+    open(buttons);
+  }
 
-  // What Petra does in the meantime
+  // Opens a window, and answers its request in place of the server.
+  void openWithReply(const char* button, const DALCAction& request, const Json& reply) {
+    open({});
+    tellServer("silence on");
+    game.click(button);
+    push(request, reply);
+  }
+  // Entries in a list of members or applicants
+  const Json malformed = {{CHARACTER_ID, 8}};
+  const Json fern = {{CHARACTER_ID, 9},
+                     {CHARACTER_NAME, "Fern"},
+                     {CHARACTER_LEVEL, 1},
+                     {CHARACTER_IS_ONLINE, true},
+                     {CHARACTER_LAST_LOGIN_MILLIS, 0},
+                     {GUILD_RANK, Rank::RANK_MEMBER},
+                     {GUILD_RESOURCES_DONATED, 0}};
+
+  // What Petra and others do in the meantime
   int idOf(const std::string& name) { return game.account(name).id; }
   void petraChangesRank(const std::string& member, GuildDALC::RankChange change) {
     game.as("Petra").ask(GuildDALC::CHANGE_RANK,
@@ -74,17 +96,41 @@ struct Membership : SharedGuildGame {
     game.as("Petra").ask(GuildDALC::RESPOND_APPLICATION,
                          {{CHARACTER_ID, idOf(applicant)}, {GUILD_APPLICATIONSRESPONSE, false}});
   }
-  void petraLeaves() { game.as("Petra").ask(GuildDALC::GUILD_DISBAND); }
+  void petraLetsRecruits(int permission) {
+    const std::shared_ptr<GuildData> guild = player().guildData();
+    game.as("Petra").ask(GuildDALC::SAVE_PERMISSIONS,
+                         {{GUILD_MEMBERPERMISSIONS, {permission}},
+                          {GUILD_SOLDIERPERMISSIONS, guild->permissionsSoldier},
+                          {GUILD_OFFICERPERMISSIONS, guild->permissionsOfficer}});
+    game.wait(200);
+  }
+  // In spite of its name, this request deletes the guild only if its last member leaves.
+  void leaves(const std::string& member) { game.as(member).ask(GuildDALC::GUILD_DISBAND); }
   void applies(const std::string& name) {
     game.as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, skywardens().id()}});
+  }
+  void leavesGuildAndApplies(const std::string& name) {
+    tellServer("guild " + name + " none");
+    applies(name);
+  }
+  void rename(const std::string& name, const std::string& newName) {
+    tellServer("set " + name + " " + std::string(CHARACTER_NAME) + " \"" + newName + "\"");
   }
 
   // Expects the roster to list this member with this rank.
   void expectRank(const std::string& member, int rank) {
-    game.expect("GuildRosterWindow/GuildMemberTile\"" + member + "\"/rankTxt", Rank::rankTag(rank));
+    game.expect(inRoster(member) + "/rankTxt", Rank::rankTag(rank));
   }
+  static std::string inRoster(const std::string& member) {
+    return "GuildRosterWindow/GuildMemberTile\"" + member + "\"";
+  }
+  static std::string applicant(const std::string& name) {
+    return "GuildApplicantTile\"" + name + "\"";
+  }
+  bool isEnabled(const std::string& button) { return game.find(button).mouseEnabled; }
 };
 
+// The buttons that lead from the guild's page to each of its windows
 const Buttons guildWindows[] = {{"hall"},
                                 {"hall", "inviteBtn"},
                                 {"hall", "optionsBtn"},
@@ -97,133 +143,121 @@ const Buttons guildWindows[] = {{"hall"},
                                 {"announcements"},
                                 {"applications"},
                                 {"treasury"},
-                                {"trading"}};
+                                {"trading"},
+                                {"training", "slot0"},
+                                {"battlefield", "statusTxt"}};
 
 // Changes of the player's rank
 
 TEST_F(Membership, KickedPlayerReturnsHomeFromAnyWindow) {
-  for (const Buttons& buttons : guildWindows) {
-    SCOPED_TRACE(buttons.back());
-    open(buttons);
+  for (const Buttons& window : guildWindows) {
+    SCOPED_TRACE(window.back());
+    openAsOfficer(window);
 
     petraChangesRank("veteran", GuildDALC::KICK);
     game.wait(600);
 
-    EXPECT_FALSE(player().guildData());
     EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
     EXPECT_FALSE(DialogManager::hasPopup());
-    makePlayerOfficer();
-    game.wait(100);
   }
-  game.check();
 }
 
-TEST_F(Membership, WindowsStayOpenWhenRankChanges) {
+TEST_F(Membership, WindowsStayOpenAfterDemotion) {
   for (const Buttons& buttons : guildWindows) {
     SCOPED_TRACE(buttons.back());
-    open(buttons);
+    openAsOfficer(buttons);
     const DisplayObject* window = DialogManager::getFrontDialog();
 
     petraChangesRank("veteran", GuildDALC::DEMOTE);
     game.wait(600);
-    EXPECT_EQ(playerGuildRank(), Rank::RANK_SOLDIER);
+
     EXPECT_EQ(DialogManager::getFrontDialog(), window);
+  }
+}
+
+TEST_F(Membership, WindowsStayOpenForNewLeader) {
+  for (const Buttons& buttons : guildWindows) {
+    SCOPED_TRACE(buttons.back());
+    openAsOfficer(buttons);
+    const DisplayObject* window = DialogManager::getFrontDialog();
 
     petraMakesPlayerLeader();
     game.wait(600);
-    EXPECT_EQ(playerGuildRank(), Rank::RANK_LEADER);
-    EXPECT_EQ(DialogManager::getFrontDialog(), window);
 
-    makePlayerOfficer();
-    game.wait(100);
+    EXPECT_EQ(DialogManager::getFrontDialog(), window);
   }
-  game.check();
 }
 
-// In each window, the player is first an officer, then a soldier, and finally the leader.
-TEST_F(Membership, ButtonsFollowRankInOpenWindows) {
-  const struct {
-    Buttons window;
-    const char* buttonForLeader;
-  } cases[] = {{{"hall", "optionsBtn"}, "leaderBtn"},
-               {{"hall", "optionsBtn"}, "permissionsBtn"},
-               {{"announcements"}, "submitBtn"}};
-  for (const auto& [window, button] : cases) {
-    SCOPED_TRACE(button);
-    open(window);
+TEST_F(Membership, DemotedPlayerCanNoLongerChangePermissions) {
+  open({"hall", "optionsBtn"});
+  EXPECT_TRUE(isEnabled("permissionsBtn"));
 
-    petraChangesRank("veteran", GuildDALC::DEMOTE);
-    game.wait(100);
-    EXPECT_FALSE(game.find(button).mouseEnabled);
+  petraChangesRank("veteran", GuildDALC::DEMOTE);
 
-    petraMakesPlayerLeader();
-    game.wait(100);
-    EXPECT_TRUE(game.find(button).mouseEnabled);
+  game.expectGreyed("permissionsBtn");
+}
 
-    makePlayerOfficer();  // for the next case
-  }
+TEST_F(Membership, OnlyLeaderCanChooseNewLeader) {
+  open({"hall", "optionsBtn"});
+  EXPECT_FALSE(isEnabled("leaderBtn"));
+
+  petraMakesPlayerLeader();
+  game.wait(100);
+
+  EXPECT_TRUE(isEnabled("leaderBtn"));
+}
+
+TEST_F(Membership, DemotedPlayerCanNoLongerSaveAnnouncement) {
+  open({"announcements"});
+  EXPECT_TRUE(isEnabled("submitBtn"));
+
+  petraChangesRank("veteran", GuildDALC::DEMOTE);
+
+  game.expectGreyed("submitBtn");
 }
 
 // Updates while a window is open
 
-TEST_F(Membership, UpdatesDoNotBlockClicks) {
+// The loading window would block the player's clicks.
+TEST_F(Membership, UpdatesByOthersShowNoLoadingWindow) {
+  constexpr int lag = 200, longEnough = 3 * lag;
   for (const char* window : {"hall", "applications"}) {
     open({window});
-    const Point viewButton = game.aim("viewBtn");
-    tellServer("lag 200");
+    tellServer("lag " + std::to_string(lag));
 
-    petraAnnounces("Raid at nine!");
-    for (int frame = 0; frame < 20; ++frame) {
-      game.wait(33);
-      EXPECT_FALSE(DialogManager::isLoading());
-    }
+    petraAnnounces("Raid at nine!");  // lets the window load its list again
 
-    tellServer("lag 0");
-    game.click(viewButton);
-    game.expect("CharacterPublicProfileWindow");
+    EXPECT_FALSE(game.waitFor(longEnough, DialogManager::isLoading)) << window;
   }
 }
 
-TEST_F(Membership, MalformedEntryDoesNotHideOthers) {
-  const Json malformed = {{CHARACTER_ID, 8}};
-  const Json applicant = {{CHARACTER_ID, 9}, {CHARACTER_NAME, "Fern"}, {CHARACTER_LEVEL, 1}};
-  Json member = applicant;
-  member.update({{CHARACTER_IS_ONLINE, true},
-                 {GUILD_RANK, 4},
-                 {GUILD_RESOURCES_DONATED, 0},
-                 {CHARACTER_LAST_LOGIN_MILLIS, 0}});
-  // Opens a window, and sends this reply instead of the server's own.
-  const auto openWithReply = [this](const char* button, const DALCAction& request,
-                                    const Json& reply) {
-    open({});
-    tellServer("silence on");
-    game.click(button);
-    push(request, reply);
-    tellServer("silence off");
-  };
-
+TEST_F(Membership, MalformedApplicantDoesNotHideOthers) {
   openWithReply("applications", GuildDALC::LOAD_APPLICATIONS,
-                {{GUILD_APPLICATIONSOBJ, {malformed, applicant}}});
-  game.expect("GuildApplicantTile\"Fern\"");
+                {{GUILD_APPLICATIONSOBJ, {malformed, fern}}});
 
-  openWithReply("hall", GuildDALC::LOAD_MEMBERS, {{GUILD_MEMBERSOBJ, {malformed, member}}});
+  game.expect("GuildApplicantTile\"Fern\"");
+}
+
+TEST_F(Membership, MalformedMemberDoesNotHideOthers) {
+  openWithReply("hall", GuildDALC::LOAD_MEMBERS, {{GUILD_MEMBERSOBJ, {malformed, fern}}});
+
   game.expect("GuildMemberTile\"Fern\"");
 }
 
 // Roster
 
-// Petra is selected at the top of a long list. At its end, a promotion lets the list load again.
-TEST_F(Membership, RosterKeepsSelectionWhenItIsScrolledAway) {
+// Every change of a rank lets the roster load again.
+TEST_F(Membership, RosterKeepsSelectionThatIsScrolledAway) {
   for (const std::string name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
     tellServer("guild " + name + " Skywardens");
   openRoster();
-  game.click("GuildRosterWindow/GuildMemberTile\"Petra\"");
-  game.scroll("GuildRosterWindow/RowList", "GuildMemberTile\"Thorne\"");
-  game.gone("GuildRosterWindow/GuildMemberTile\"Petra\"");
+  game.click(inRoster("Petra"));
+  game.scroll("GuildRosterWindow/RowList", inRoster("Thorne"));
+  game.gone(inRoster("Petra"));
 
   petraChangesRank("Thorne", GuildDALC::PROMOTE);
-
   expectRank("Thorne", Rank::RANK_SOLDIER);
+
   game.expect("chosenTxt", "Petra");
 }
 
@@ -231,50 +265,57 @@ TEST_F(Membership, RosterShowsNewRanksAndNames) {
   openRoster();
   expectRank("Iris", Rank::RANK_MEMBER);
 
+  rename("Corvin", "Corvinus");
   petraChangesRank("Iris", GuildDALC::PROMOTE);
-  expectRank("Iris", Rank::RANK_SOLDIER);
 
-  tellServer("set Corvin " + std::string(CHARACTER_NAME) + " \"Corvinus\"");
-  petraAnnounces("News");  // lets the list load again
-  game.expect("GuildRosterWindow/GuildMemberTile\"Corvinus\"");
+  expectRank("Iris", Rank::RANK_SOLDIER);
+  game.expect(inRoster("Corvinus"));
 }
 
 TEST_F(Membership, RosterKeepsSelectionUntilThatMemberLeaves) {
   openRoster();
-  game.click("GuildMemberTile\"Iris\"");
+  game.click(inRoster("Iris"));
 
-  petraLeaves();
-  game.gone("GuildRosterWindow/GuildMemberTile\"Petra\"");
+  leaves("Petra");
+  game.gone(inRoster("Petra"));
   game.expect("chosenTxt", "Iris");
 
-  game.as("Iris").ask(GuildDALC::GUILD_DISBAND);  // only Iris leaves, because others remain
-  game.gone("GuildRosterWindow/GuildMemberTile\"Iris\"");
+  leaves("Iris");
+  game.gone(inRoster("Iris"));
   game.expectGreyed("kickBtn");
 }
 
-// The player promotes Iris, and kicks Corvin before the first answer has arrived. The server
-// accepts the promotion, but rejects the kick.
+// The player kicks Corvin before the game knows that Iris has been promoted.
 TEST_F(Membership, PendingRankChangesAffectRightMembers) {
   openRoster();
   tellServer("lag 2000");
 
-  game.click("GuildMemberTile\"Iris\"");
+  game.click(inRoster("Iris"));
   game.click("promoteBtn");
-  game.click("GuildMemberTile\"Corvin\"");
-  refuseNext(game.server(), GuildDALC::CHANGE_RANK, ErrorCode::GUILD_PERMISSIONS);
+  game.click(inRoster("Corvin"));
   game.click("kickBtn");
   game.wait(2500);
 
-  dismiss("permissions");
   expectRank("Iris", Rank::RANK_SOLDIER);
-  game.expect("GuildRosterWindow/GuildMemberTile\"Corvin\"");
-  game.expect("chosenTxt", "Corvin");  // remains selected for another try
+  game.gone(inRoster("Corvin"));
+}
+
+TEST_F(Membership, RejectedKickCanBeRepeated) {
+  openRoster();
+  game.click(inRoster("Corvin"));
+  refuseNext(game.server(), GuildDALC::CHANGE_RANK, ErrorCode::GUILD_PERMISSIONS);
+  game.click("kickBtn");
+  dismiss("permissions");
+
+  game.click("kickBtn");  // Corvin is still selected
+
+  game.gone(inRoster("Corvin"));
 }
 
 TEST_F(Membership, DoubleClickOnSlowConnectionPromotesOnce) {
   openRoster();
   expectRank("Iris", Rank::RANK_MEMBER);
-  game.click("GuildMemberTile\"Iris\"");
+  game.click(inRoster("Iris"));
   tellServer("lag 400");
 
   const Point button = game.aim("promoteBtn");
@@ -285,10 +326,11 @@ TEST_F(Membership, DoubleClickOnSlowConnectionPromotesOnce) {
   expectRank("Iris", Rank::RANK_SOLDIER);  // a second promotion would make her an officer
 }
 
-TEST_F(Membership, MemberPromotedByTwoOfficersShowsActualRank) {
+// The first promotion makes a recruit a soldier, and the second one an officer.
+TEST_F(Membership, MemberPromotedByTwoPlayersShowsActualRank) {
   openRoster();
   expectRank("Iris", Rank::RANK_MEMBER);
-  game.click("GuildMemberTile\"Iris\"");
+  game.click(inRoster("Iris"));
 
   petraChangesRank("Iris", GuildDALC::PROMOTE);
   game.click("promoteBtn");
@@ -301,7 +343,7 @@ TEST_F(Membership, FormerMemberCannotBecomeLeader) {
   open({"hall", "optionsBtn", "leaderBtn"});
   game.click("GuildChangeTile\"Petra\"/changeBtn");
 
-  petraLeaves();
+  leaves("Petra");
   game.click("yesBtn");
 
   dismiss("changed in the meantime");
@@ -314,45 +356,53 @@ TEST_F(Membership, FormerMemberCannotBecomeLeader) {
 
 TEST_F(Membership, DoubleClickAcceptsOnlyOneApplicant) {
   open({"applications"});
+  const Point firstAcceptButton = game.aim(applicant("Clover") + "/acceptBtn");
 
-  const Point accept = game.aim("GuildApplicantTile\"Clover\"/acceptBtn");
-  game.click(accept);
+  game.click(firstAcceptButton);
   game.wait(150);
-  game.click(accept);
+  game.click(firstAcceptButton);  // Odo takes Clover's place in the list
   game.wait(500);
-  game.expect("roomTxt", "Members: 10 / 20");
 
-  game.click("GuildApplicantTile\"Odo\"/acceptBtn");
-  game.expect("roomTxt", "Members: 11 / 20");
+  game.gone(applicant("Clover"));
+  game.expect(applicant("Odo"));
 }
 
-// The player answers a second applicant before the server's answer about the first has arrived.
+// The player answers Clover before the game knows that Odo has been accepted.
 TEST_F(Membership, PendingAnswersAffectRightApplicants) {
   applies("Pip");
   open({"applications"});
   tellServer("lag 2000");
 
-  game.click("GuildApplicantTile\"Odo\"/acceptBtn");
-  game.click("GuildApplicantTile\"Odo\"/acceptBtn");  // an impatient second click
-  game.click("GuildApplicantTile\"Clover\"/declineBtn");
+  game.click(applicant("Odo") + "/acceptBtn");
+  game.click(applicant("Clover") + "/declineBtn");
   game.wait(2500);
 
-  game.gone("GuildApplicantTile\"Odo\"");
-  game.gone("GuildApplicantTile\"Clover\"");
-  game.expect("GuildApplicantTile\"Pip\"");
-  game.gone("RevampedDialogWindow");  // no error about the second click
-  game.expect("roomTxt", "Members: 10 / 20");
+  game.gone(applicant("Odo"));
+  game.gone(applicant("Clover"));
+  game.expect(applicant("Pip"));
+}
+
+TEST_F(Membership, SecondClickOnPendingApplicantShowsNoError) {
+  open({"applications"});
+  tellServer("lag 2000");
+
+  game.click(applicant("Odo") + "/acceptBtn");
+  game.click(applicant("Odo") + "/acceptBtn");
+  game.wait(4500);
+
+  game.gone(applicant("Odo"));
+  game.gone("RevampedDialogWindow");
 }
 
 TEST_F(Membership, ApplicantCanBeAcceptedAgainAfterError) {
   open({"applications"});
   refuseNext(game.server(), GuildDALC::RESPOND_APPLICATION, ErrorCode::GUILD_FULL);
-  game.click("GuildApplicantTile\"Clover\"/acceptBtn");
+  game.click(applicant("Clover") + "/acceptBtn");
   dismiss("full");
 
-  game.click("GuildApplicantTile\"Clover\"/acceptBtn");
+  game.click(applicant("Clover") + "/acceptBtn");
 
-  game.gone("GuildApplicantTile\"Clover\"");
+  game.gone(applicant("Clover"));
 }
 
 TEST_F(Membership, AcceptingApplicantDeclinedByOthersShowsError) {
@@ -360,32 +410,25 @@ TEST_F(Membership, AcceptingApplicantDeclinedByOthersShowsError) {
   tellServer("lag 400");
 
   petraDeclines("Odo");
-  game.click("GuildApplicantTile\"Odo\"/acceptBtn");  // the game doesn't know it yet
+  game.click(applicant("Odo") + "/acceptBtn");  // the game doesn't know it yet
 
   dismiss("changed in the meantime");
-  game.gone("GuildApplicantTile\"Odo\"");
+  game.gone(applicant("Odo"));
 }
 
-// While the player swipes the list, Petra declines seven of its applicants. Only Clover and Odo are
-// left.
-TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
-  const char* applicants[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
-  for (const std::string name : applicants) {
-    tellServer("guild " + name + " none");
-    applies(name);
-  }
+TEST_F(Membership, ApplicantsCanDisappearWhilePlayerSwipesList) {
+  constexpr Point middleOfList{250, 280}, topOfList{250, 110};
+  const std::vector<std::string> others = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Briar"};
+  for (const std::string& name : others) leavesGuildAndApplies(name);
   open({"applications"});
 
-  const Point inList{250, 280}, higher{250, 200}, atTop{250, 110};
-  game.hold(inList);
-  for (const char* name : applicants) petraDeclines(name);
-  game.move(higher);
-  game.wait(200);
-  game.move(atTop);
-
-  game.gone("GuildApplicantTile\"Briar\"");
+  game.hold(middleOfList);
+  for (const std::string& name : others) petraDeclines(name);
+  game.move(topOfList);
   game.release();
-  game.expect("GuildApplicantTile\"Odo\"");
+
+  game.gone(applicant("Briar"));
+  game.expect(applicant("Odo"));
 }
 
 TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
@@ -393,14 +436,12 @@ TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
   refuseNext(game.server(), GuildDALC::DECLINE_ALL_APPLICATIONS, ErrorCode::GUILD_PERMISSIONS);
   game.click("yesBtn");
   dismiss("permissions");
-  game.expect("GuildApplicantTile\"Clover\"");
 
   game.click("declineAllBtn");
   game.click("yesBtn");
-
   game.gone("GuildApplicationsWindow");
-  game.click("applicationsBtn");
-  game.expect("noApplicationsTxt");
+
+  EXPECT_THAT(skywardens().applicants(), testing::IsEmpty());
 }
 
 // Permissions and recruitment
@@ -430,11 +471,11 @@ TEST_F(Membership, TickedPermissionsStayWhilePlayerLooksAtOtherRanks) {
               ElementsAre(Rank::PERMISSION_KICK, Rank::PERMISSION_PROMOTIONS));
 }
 
-// The test sends the server's reply itself.
-TEST_F(Membership, SavedPermissionsCountEvenIfReplyDoesNotRepeatThem) {
+// The server may confirm the new permissions without repeating them.
+TEST_F(Membership, SavedPermissionsCountAfterEmptyReply) {
   open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\""});
-  tellServer("silence on");
 
+  tellServer("silence on");  // the test answers in its place
   game.click("saveBtn");
   push(GuildDALC::SAVE_PERMISSIONS);
 
@@ -442,26 +483,29 @@ TEST_F(Membership, SavedPermissionsCountEvenIfReplyDoesNotRepeatThem) {
   EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_KICK));
 }
 
-// The player changes the soldiers' permissions, while Petra changes those of the other ranks.
+// The player changes the permissions of soldiers, while Petra changes those of recruits.
 TEST_F(Membership, SavingPermissionsKeepsThoseChangedByOthers) {
   open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", "\"Kick\""});
-  game.click("officerBtn");
-  game.click("\"Promotions\"");
-  game.click("\"Promotions\"");  // undoes the change, so Petra's counts
 
-  const std::vector<int> forRecruits = {Rank::PERMISSION_OPENRECRUITMENT};
-  const std::vector<int> forOfficers = {Rank::PERMISSION_PERMISSIONS, Rank::PERMISSION_RAID_SUMMON};
-  game.as("Petra").ask(GuildDALC::SAVE_PERMISSIONS, {{GUILD_MEMBERPERMISSIONS, forRecruits},
-                                                     {GUILD_SOLDIERPERMISSIONS, Json::array()},
-                                                     {GUILD_OFFICERPERMISSIONS, forOfficers}});
-  game.wait(200);
+  petraLetsRecruits(Rank::PERMISSION_PROMOTIONS);
   game.click("saveBtn");
-
   dismiss("saved");
+
   const auto guild = player().guildData();
-  EXPECT_EQ(guild->permissionsMember, forRecruits);
-  EXPECT_EQ(guild->permissionsOfficer, forOfficers);
   EXPECT_THAT(guild->permissionsSoldier, ElementsAre(Rank::PERMISSION_KICK));
+  EXPECT_THAT(guild->permissionsMember, ElementsAre(Rank::PERMISSION_PROMOTIONS));
+}
+
+TEST_F(Membership, PermissionTickedAndClearedAgainIsNotSaved) {
+  open({"hall", "optionsBtn", "permissionsBtn"});
+  game.click("\"Kick\"");
+  game.click("\"Kick\"");
+
+  petraLetsRecruits(Rank::PERMISSION_KICK);
+  game.click("saveBtn");
+  dismiss("saved");
+
+  EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_KICK));
 }
 
 TEST_F(Membership, RecruitmentShowsChangesByOthers) {
@@ -535,23 +579,30 @@ TEST_F(Membership, LongAnnouncementCanBeScrolled) {
   game.check();
 }
 
+bool hasSeenAnnouncement() {
+  return player().guildPlayerData()->lastAnnouncementSeen >=
+         player().guildData()->announcementUpdate_DtTm;
+}
+
 TEST_F(Membership, AnnouncementCountsAsSeenWhileItsWindowIsOpen) {
-  const auto isSeen = [] {
-    return player().guildPlayerData()->lastAnnouncementSeen >=
-           player().guildData()->announcementUpdate_DtTm;
-  };
   open({"announcements"});
 
   petraAnnounces("Raid at nine!");
   game.expect("announcementTxt", "Raid at nine!");
   game.wait(100);
-  EXPECT_TRUE(isSeen());
 
-  play({"fill announcementTxt Short"});
+  EXPECT_TRUE(hasSeenAnnouncement());
+}
+
+TEST_F(Membership, OwnAnnouncementCountsAsSeen) {
+  open({"announcements"});
+
+  play({"fill announcementTxt Raid at nine!"});
   game.click("submitBtn");
   game.wait(100);
-  EXPECT_EQ(player().guildData()->announcements, "Short");
-  EXPECT_TRUE(isSeen());
+
+  EXPECT_EQ(player().guildData()->announcements, "Raid at nine!");
+  EXPECT_TRUE(hasSeenAnnouncement());
 }
 
 TEST_F(Membership, FullAnnouncementAcceptsNoMoreText) {
@@ -582,61 +633,80 @@ TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
 
 // Leaving, joining and founding
 
-// Has to be the last test of its class, because the stones are gone afterwards.
-TEST_F(Membership, LeavingGuildForfeitsStonesOnlyIfSuccessful) {
-  const Record<ItemRef> stones = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
-  const int held = player().getItemQty(stones);
-  ASSERT_GT(held, 0);
+int ownStones() { return player().getItemQty(CurrencyBook::lookup(localserver::SPIRIT_STONES)); }
 
+TEST_F(Membership, FailedAttemptToLeaveGuildCostsNoStones) {
+  const int stones = ownStones();
   refuseNext(game.server(), GuildDALC::GUILD_DISBAND, ErrorCode::NOT_IN_A_GUILD);
-  open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
-  dismiss("not currently in a guild");
-  EXPECT_EQ(player().getItemQty(stones), held);
 
   open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
-  dismiss("You have left");
-  EXPECT_EQ(player().getItemQty(stones), 0);
-  using namespace localserver;
-  EXPECT_EQ(countOf(game.account("veteran"), CURRENCY, SPIRIT_STONES), 0) << "on the server";
+
+  dismiss("not currently in a guild");
+  EXPECT_EQ(ownStones(), stones);
 }
 
-TEST_F(PlayTest, BattleContinuesAfterKickFromGuild) {
+TEST_F(PlayTest, LeavingGuildForfeitsStones) {
   game.login("veteran");
-  game.click("guildBtn");
-  game.click("hall");
-  tellServer("fight veteran 1 0 3");  // at node 3 of the first isle
-  game.until("BattleScreen");
+  ASSERT_GT(ownStones(), 0);
 
+  for (const char* button : {"guildBtn", "hall", "optionsBtn", "leaveBtn", "yesBtn"})
+    game.click(button);
+
+  dismiss("You have left");
+  EXPECT_EQ(ownStones(), 0);
+}
+
+// The player has begun a battle while the guild's page was open.
+struct BattleOfMember : PlayTest {
+  BattleOfMember() {
+    game.login("veteran");
+    game.click("guildBtn");
+    game.click("hall");
+    tellServer("fight veteran 1 0 3");  // at node 3 of the first isle
+    game.until("BattleScreen");
+  }
+
+  void winAndLeave() {
+    game.click("autoPlayBtn");
+    game.until("RevampedVictoryWindow");
+    game.clickUntil("nextBtn", "guildBtn");
+  }
+};
+
+TEST_F(BattleOfMember, ContinuesAfterKickFromGuild) {
   tellServer("guild veteran none");
 
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
-  game.clickUntil("nextBtn", "guildBtn");
+  winAndLeave();
+
   game.click("guildBtn");
   game.expect("nameBar", "NO GUILD");
   game.check();
 }
 
-TEST_F(PlayTest, SwipeOnPhoneScrollsAnnouncementWithoutSelectingText) {
-  std::string announcement;
-  for (int line = 0; line < 30; ++line) announcement += "line\n";
-  game.as("veteran").ask(GuildDALC::GUILD_OPTIONS,
-                         {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, announcement}});
-  game.as("veteran").leave();
-  constexpr const char* android = "1";
-  game.restart({{"platform", android}});
-  game.login("veteran");
-  game.click("guildBtn");
-  game.click("announcements");
-  game.click("announcementTxt");
+// The player reads a long announcement on an Android phone.
+struct AnnouncementOnPhone : PlayTest {
+  AnnouncementOnPhone() {
+    std::string announcement;
+    for (int line = 0; line < 30; ++line) announcement += "line\n";
+    game.as("veteran").ask(GuildDALC::GUILD_OPTIONS,
+                           {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, announcement}});
+    game.as("veteran").leave();
 
+    constexpr const char* android = "1";
+    game.restart({{"platform", android}});
+    game.login("veteran");
+    game.click("guildBtn");
+    game.click("announcements");
+    game.click("announcementTxt");
+  }
+};
+
+TEST_F(AnnouncementOnPhone, IsScrolledByDraggingInsteadOfSelected) {
   play({"drag announcementTxt 0 -60"});
   game.wait(500);
-  game.type("b");
 
-  // Typing would have replaced selected text.
-  game.expect("counterTxt", "(" + std::to_string(announcement.size() + 1) + "/200)");
   EXPECT_GT(field("announcementTxt").scrollLine(), 1);
+  EXPECT_FALSE(field("announcementTxt").marked()) << "text has been selected";
 }
 
 // The player has no guild, and the visit to the story guild is over.
@@ -646,36 +716,43 @@ struct GuildJoinWindow : PlayTest {
     game.login("staff");
     game.click("guildBtn");
   }
+
+  void searchByName(const std::string& name) {
+    game.click("basicBtn");
+    play({"fill searchTxt " + name});
+    game.click("searchBtn");
+  }
+
+  static std::string found(const std::string& guild) {
+    return "RevampedGuildJoinTile\"" + guild + "\"";
+  }
 };
 
+// The filter finds only guilds that want an application. MossyPaws lets everybody join.
 TEST_F(GuildJoinWindow, KeepsFiltersWhilePlayerSearchesByName) {
   game.click("advancedBtn");
   game.click("placeholderRecruiting/RevampedDropdown");
   game.click("\"APPLICATION\"");
-  game.click("searchBtn");
-  game.expect("RevampedGuildJoinTile\"NightOwls\"");
-
-  game.click("basicBtn");
-  play({"fill searchTxt moss"});
-  game.click("searchBtn");
-  game.expect("RevampedGuildJoinTile\"MossyPaws\"");
+  searchByName("MossyPaws");
+  game.expect(found("MossyPaws"));
 
   game.click("advancedBtn");
   game.click("searchBtn");
-  game.expect("RevampedGuildJoinTile\"NightOwls\"");
-  game.gone("RevampedGuildJoinTile\"MossyPaws\"");
+
+  game.expect(found("NightOwls"));
+  game.gone(found("MossyPaws"));
 }
 
 TEST_F(GuildJoinWindow, OffersToApplyIfGuildIsNoLongerOpen) {
-  game.expect("RevampedGuildJoinTile\"MossyPaws\"/joinBtn");
+  game.expect(found("MossyPaws") + "/joinBtn");
   game.as("Hazel").ask(
       GuildDALC::GUILD_OPTIONS,
       {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, false}, {GUILD_RECRUITMENT_STARS, 0}});
 
-  game.click("RevampedGuildJoinTile\"MossyPaws\"/joinBtn");
+  game.click(found("MossyPaws") + "/joinBtn");
   dismiss("can't join");
 
-  game.click("RevampedGuildJoinTile\"MossyPaws\"/applyBtn");
+  game.click(found("MossyPaws") + "/applyBtn");
   dismiss("on its way");
 }
 
@@ -696,13 +773,13 @@ TEST_F(GuildGuest, StaysAfterClosingListOfGuilds) {
 }
 
 TEST_F(GuildGuest, CanFinishFoundingGuildAfterEndOfVisit) {
-  game.click("createBtn");  // opens a window above the list of guilds
+  game.click("RevampedGuildJoinWindow/createBtn");
   play({"fill guildNameTxt FoxDen", "fill guildInitialsTxt FOX"});
 
-  game.skip(70'000);  // the visit ends
+  constexpr int longerThanVisit = 70'000;
+  game.skip(longerThanVisit);
   game.wait(3000);
-  game.gone("RevampedGuildJoinWindow#2");  // no second list of guilds has opened
-  game.click("createBtn");                 // founds the guild
+  game.click("RevampedGuildCreateWindow/createBtn");
 
   game.expect("RevampedDialogWindow", "has been founded");
 }

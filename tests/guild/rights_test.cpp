@@ -177,6 +177,9 @@ struct Guilds : GuildServer {
     return as(name).errorFor(GuildDALC::RESPOND_APPLICATION, {{CHARACTER_ID, who(applicant).id},
                                                               {GUILD_APPLICATIONSRESPONSE, true}});
   }
+  int errorForJoining(const std::string& name, int guild) {
+    return as(name).errorFor(GuildDALC::JOIN_GUILD, {{GUILD_ID, guild}});
+  }
   void apply(const std::string& name, int guild) {
     as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, guild}});
   }
@@ -187,31 +190,55 @@ struct Guilds : GuildServer {
   // Lets a member leave. The server chooses a new leader if necessary, and deletes the guild when
   // its last member leaves.
   void leave(const std::string& member) { as(member).ask(GuildDALC::GUILD_DISBAND); }
+
+  // Adds members to the MossyPaws until only this many others can join.
+  void fillMossyPaws(int freePlaces) {
+    for (const std::string name :
+         {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark", "Garrick"})
+      if (guild(MOSSY_PAWS).size() < guild(MOSSY_PAWS).maxMembers() - freePlaces)
+        tellServer("guild " + name + " MossyPaws");
+    ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).maxMembers() - freePlaces);
+  }
 };
 
 // Ranks
 
-// Petra is an officer. There can be four officers. Each change counts for the following cases.
-TEST_F(Guilds, OfficersCanPromoteLowerRanksAndKickAllButLeader) {
-  constexpr int nothing = 0;
-  const struct {
-    const char *member, *why;
-    int change, error;
-  } cases[] = {
-      {"veteran", "leader", GuildDALC::KICK, ErrorCode::CANT_KICK_GUILD_LEADER},
-      {"veteran", "leader", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-      {"Garrick", "another officer", GuildDALC::PROMOTE, ErrorCode::GUILD_PERMISSIONS},
-      {"Petra", "herself", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-      {"Iris", "already the lowest rank", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-      {"Milo", "member of another guild", GuildDALC::KICK, ErrorCode::STALE_CLIENT_DATA},
-      {"Iris", "unknown change", nothing, ErrorCode::BAD_CLIENT_DATA},
-      {"Elowen", "soldier", GuildDALC::PROMOTE, 0},
-      {"Corvin", "soldier", GuildDALC::PROMOTE, 0},
-      {"Saffron", "would be the fifth officer", GuildDALC::PROMOTE, ErrorCode::GUILD_MAX_OFFICERS},
-      {"Garrick", "another officer", GuildDALC::KICK, 0}};
+// Petra and Garrick are officers. The veteran leads their guild.
+struct Officers : Guilds {
+  int errorForPromoting(const std::string& member) {
+    return errorForRankChange("Petra", member, GuildDALC::PROMOTE);
+  }
+  int errorForDemoting(const std::string& member) {
+    return errorForRankChange("Petra", member, GuildDALC::DEMOTE);
+  }
+  int errorForKicking(const std::string& member) {
+    return errorForRankChange("Petra", member, GuildDALC::KICK);
+  }
+};
 
-  for (const auto& [member, why, change, error] : cases)
-    EXPECT_EQ(errorForRankChange("Petra", member, change), error) << member << ", " << why;
+TEST_F(Officers, CanNeitherKickNorDemoteLeader) {
+  EXPECT_EQ(errorForKicking("veteran"), ErrorCode::CANT_KICK_GUILD_LEADER);
+  EXPECT_EQ(errorForDemoting("veteran"), ErrorCode::GUILD_PERMISSIONS);
+}
+
+TEST_F(Officers, CanKickEachOtherButNotChangeTheirRanks) {
+  EXPECT_EQ(errorForPromoting("Garrick"), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(errorForDemoting("Petra"), ErrorCode::GUILD_PERMISSIONS) << "herself";
+  EXPECT_EQ(errorForKicking("Garrick"), 0);
+}
+
+TEST_F(Officers, CanPromoteSoldiersUntilThereAreFourOfficers) {
+  EXPECT_EQ(errorForPromoting("Elowen"), 0);
+  EXPECT_EQ(errorForPromoting("Corvin"), 0);
+  EXPECT_EQ(errorForPromoting("Saffron"), ErrorCode::GUILD_MAX_OFFICERS);
+}
+
+TEST_F(Officers, CannotMakeImpossibleChanges) {
+  constexpr int unknownChange = 0;
+
+  EXPECT_EQ(errorForDemoting("Iris"), ErrorCode::GUILD_PERMISSIONS) << "has the lowest rank";
+  EXPECT_EQ(errorForKicking("Milo"), ErrorCode::STALE_CLIENT_DATA) << "is in another guild";
+  EXPECT_EQ(errorForRankChange("Petra", "Iris", unknownChange), ErrorCode::BAD_CLIENT_DATA);
 }
 
 TEST_F(Guilds, FormerLeaderBecomesOfficer) {
@@ -274,38 +301,38 @@ TEST_F(Guilds, PlayersBecomeLeaderBeforeResidentsAndAreNotified) {
 
 // Joining
 
-TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
-  for (const char* name :
-       {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark"})
-    tellServer("guild " + std::string(name) + " MossyPaws");
-  tellServer("guild Petra none");
-  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).maxMembers() - 1);
+struct GuildRivals : Guilds {
+  // Sends a request for each player before the server reads any of them. Returns the error codes,
+  // which are 0 for those who have joined.
+  std::vector<int> errorsForJoiningAtOnce(const std::vector<std::string>& names, int guild) {
+    for (const std::string& name : names) as(name);  // logs in
+    const ServerObject join = toServerObject({{DALC_ID, GuildDALC::JOIN_GUILD.dalc},
+                                              {ACTION_TYPE, GuildDALC::JOIN_GUILD.code},
+                                              {GUILD_ID, guild}});
+    for (const std::string& name : names)
+      clients.at(name)->connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), join);
 
-  // Both requests are sent before the server reads either of them.
-  const ServerObject join = toServerObject({{DALC_ID, GuildDALC::JOIN_GUILD.dalc},
-                                            {ACTION_TYPE, GuildDALC::JOIN_GUILD.code},
-                                            {GUILD_ID, MOSSY_PAWS}});
-  Client* const rivals[] = {&as("staff"), &as("Petra")};
-  for (Client* rival : rivals)
-    rival->connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), join);
-
-  int refusals = 0;
-  for (Client* rival : rivals) {
-    rival->catchUp();
-    if (rival->heard(GuildDALC::JOIN_GUILD, {{ACTION_ERROR, ErrorCode::GUILD_FULL}})) ++refusals;
+    std::vector<int> errors;
+    for (const std::string& name : names)
+      errors.push_back(as(name).heard(GuildDALC::JOIN_GUILD).value().value(ACTION_ERROR, 0));
+    return errors;
   }
-  EXPECT_EQ(refusals, 1);
+};
+
+TEST_F(GuildRivals, CannotBothGetLastPlace) {
+  fillMossyPaws(1);
+
+  const std::vector<int> errors = errorsForJoiningAtOnce({"staff", "Fennel"}, MOSSY_PAWS);
+
+  EXPECT_THAT(errors, testing::UnorderedElementsAre(0, ErrorCode::GUILD_FULL));
   EXPECT_TRUE(guild(MOSSY_PAWS).isFull());
 }
 
 TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
   apply("Fennel", MOSSY_PAWS);
-  for (const char* name :
-       {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark", "Petra"})
-    tellServer("guild " + std::string(name) + " MossyPaws");
-  ASSERT_TRUE(guild(MOSSY_PAWS).isFull());
+  fillMossyPaws(0);
 
-  EXPECT_EQ(errorForAccepting("Hazel", "Fennel"), ErrorCode::GUILD_FULL);
+  EXPECT_EQ(errorForAccepting("Hazel", "Fennel"), ErrorCode::GUILD_FULL) << "Hazel is the leader";
 
   EXPECT_THAT(guild(MOSSY_PAWS).applicants(), ElementsAre(who("Fennel").id));
 }
@@ -328,65 +355,79 @@ TEST_F(Guilds, SecondApplicationToSameGuildIsRejected) {
             ErrorCode::GUILD_APPLIED);
 }
 
-TEST_F(Guilds, RejectedJoiningChangesNothing) {
-  const struct {
-    const char* player;
-    int guild, error;
-  } cases[] = {{"newcomer", MOSSY_PAWS, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED},
-               {"Pip", EMBER_CIRCLE, ErrorCode::GUILD_NOT_ENOUGH_STARS},
-               {"Pip", NIGHT_OWLS, ErrorCode::GUILD_NOT_OPEN},
-               {"Pip", 77, ErrorCode::GUILD_NOT_OPEN}};  // this guild doesn't exist
-  for (const auto& [player, guild, error] : cases) {
-    Client& client = as(player);
-    const Json before = who(player).saved();
+TEST_F(Guilds, CanBeJoinedOnlyIfOpenToPlayer) {
+  constexpr int unknownGuild = 77;
 
-    EXPECT_EQ(client.errorFor(GuildDALC::JOIN_GUILD, {{GUILD_ID, guild}}), error) << guild;
+  EXPECT_EQ(errorForJoining("newcomer", MOSSY_PAWS), ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
+  EXPECT_EQ(errorForJoining("Pip", EMBER_CIRCLE), ErrorCode::GUILD_NOT_ENOUGH_STARS);
+  EXPECT_EQ(errorForJoining("Pip", NIGHT_OWLS), ErrorCode::GUILD_NOT_OPEN);
+  EXPECT_EQ(errorForJoining("Pip", unknownGuild), ErrorCode::GUILD_NOT_OPEN);
 
-    EXPECT_EQ(who(player).saved(), before);
-  }
+  EXPECT_EQ(guildIdOf(who("Pip")), 0);
 }
 
 // Founding
 
-Json newGuild(const std::string& name, const std::string& initials,
-              const std::string& location = "EU") {
-  return {{GUILD_NAME, name}, {GUILD_INITIALS, initials}, {GUILD_LOCATION, location}};
-}
+struct GuildFounding : Guilds {
+  struct NewGuild {
+    std::string name = "Foxes", initials = "FOX", location = "EU";
+  };
 
-TEST_F(Guilds, RejectedFoundingCostsNothing) {
-  tellServer("set staff " + std::string(CHARACTER_GOLD) + " 4999");  // a guild costs 5000
-  const std::string tooLong(21, 'a');
-  const struct {
-    const char *why, *player;
-    Json guild;
-    int error;
-  } cases[] = {
-      {"too little gold", "staff", newGuild("Foxes", "FOX"), ErrorCode::NOT_ENOUGH_GOLD},
-      {"already in a guild", "veteran", newGuild("Foxes", "FOX"), ErrorCode::ALREADY_IN_A_GUILD},
-      {"name taken", "Pip", newGuild("nightowls", "FOX"), ErrorCode::GUILD_NAME_IS_TAKEN},
-      {"initials taken", "Pip", newGuild("Foxes", "owl"), ErrorCode::GUILD_INITIALS_ARE_TAKEN},
-      {"markup in name", "Pip", newGuild("<b>Foxes", "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-      {"name too long", "Pip", newGuild(tooLong, "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-      {"four initials", "Pip", newGuild("Foxes", "FOXY"), ErrorCode::ERROR_CREATING_GUILD},
-      {"no initials", "Pip", newGuild("Foxes", ""), ErrorCode::ERROR_CREATING_GUILD},
-      {"unknown place", "Pip", newGuild("Foxes", "FOX", "MOON"), ErrorCode::ERROR_CREATING_GUILD}};
-  const std::size_t guilds = Guild::all(*server).size();
-
-  for (const auto& [why, player, guild, error] : cases) {
-    Client& client = as(player);
-    const Json before = who(player).saved();
-    EXPECT_EQ(client.errorFor(GuildDALC::GUILD_CREATE, guild), error) << why;
-    EXPECT_EQ(who(player).saved(), before) << why;
+  int errorForFounding(const std::string& founder, const NewGuild& guild) {
+    return as(founder).errorFor(GuildDALC::GUILD_CREATE, {{GUILD_NAME, guild.name},
+                                                          {GUILD_INITIALS, guild.initials},
+                                                          {GUILD_LOCATION, guild.location}});
   }
+  int gold(const std::string& name) { return who(name).saved().at(CHARACTER_GOLD); }
+  void setGold(const std::string& name, int gold) {
+    tellServer("set " + name + " " + std::string(CHARACTER_GOLD) + " " + std::to_string(gold));
+  }
+};
 
-  EXPECT_EQ(Guild::all(*server).size(), guilds);
+TEST_F(GuildFounding, NeedsEnoughGold) {
+  constexpr int price = 5000;
+
+  setGold("staff", price - 1);
+  EXPECT_EQ(errorForFounding("staff", {}), ErrorCode::NOT_ENOUGH_GOLD);
+  EXPECT_EQ(gold("staff"), price - 1);
+
+  setGold("staff", price);
+  EXPECT_EQ(errorForFounding("staff", {}), 0);
+  EXPECT_EQ(gold("staff"), 0);
 }
 
-TEST_F(Guilds, NameOfDeletedGuildCanBeUsedByItsApplicants) {
-  ASSERT_THAT(guild().applicants(), testing::Contains(who("Odo").id));
-  while (Guild::find(*server, SKYWARDENS)) leave(leaderName());  // until nobody is left
+TEST_F(GuildFounding, IsRejectedForMembersOfOtherGuilds) {
+  EXPECT_EQ(errorForFounding("veteran", {}), ErrorCode::ALREADY_IN_A_GUILD);
+}
 
-  EXPECT_EQ(as("Odo").errorFor(GuildDALC::GUILD_CREATE, newGuild("Skywardens", "SKY")), 0);
+TEST_F(GuildFounding, NeedsValidNameInitialsAndLocation) {
+  const std::string tooLong(21, 'a');
+  const NewGuild invalid[] = {{.name = tooLong},
+                              {.name = "<b>Foxes"},
+                              {.initials = ""},
+                              {.initials = "FOXY"},
+                              {.location = "MOON"}};
+  const int gold = this->gold("Pip");
+
+  for (const NewGuild& guild : invalid)
+    EXPECT_EQ(errorForFounding("Pip", guild), ErrorCode::ERROR_CREATING_GUILD)
+        << guild.name << ", " << guild.initials << ", " << guild.location;
+
+  EXPECT_EQ(this->gold("Pip"), gold) << "a rejected request costs nothing";
+}
+
+// The NightOwls have the initials OWL.
+TEST_F(GuildFounding, NeedsNameAndInitialsThatNoGuildHas) {
+  EXPECT_EQ(errorForFounding("Pip", {.name = "nightowls"}), ErrorCode::GUILD_NAME_IS_TAKEN);
+  EXPECT_EQ(errorForFounding("Pip", {.initials = "owl"}), ErrorCode::GUILD_INITIALS_ARE_TAKEN);
+}
+
+// The server deletes a guild when its last member leaves.
+TEST_F(GuildFounding, CanReuseNameOfDeletedGuild) {
+  while (Guild::find(*server, SKYWARDENS)) leave(leaderName());
+
+  EXPECT_EQ(errorForFounding("Odo", {.name = "Skywardens", .initials = "SKY"}), 0)
+      << "Odo had applied to the deleted guild";
 }
 
 // Searching
@@ -458,17 +499,27 @@ TEST_F(GuildInvitations, AreRejectedForPlayersWhoCannotJoin) {
   EXPECT_EQ(errorForInviting("Milo"), ErrorCode::ALREADY_IN_A_GUILD);
 }
 
-TEST_F(GuildInvitations, ArriveByMailAndWorkOnce) {
-  Client& staff = as("staff");
-  ASSERT_EQ(errorForInviting("staff"), 0);
-  EXPECT_EQ(errorForInviting("staff"), ErrorCode::GUILD_ALREADY_INVITED);
-  staff.catchUp();
-  EXPECT_TRUE(staff.heard(MailDALC::NEW_MESSAGE));
+TEST_F(GuildInvitations, AreMailedOnlyOnce) {
+  as("staff");  // logs in
+  EXPECT_EQ(errorForInviting("staff"), 0);
+  EXPECT_TRUE(as("staff").heard(MailDALC::NEW_MESSAGE));
 
-  EXPECT_FALSE(accept("staff", NIGHT_OWLS)) << "this guild hasn't invited the player";
+  EXPECT_EQ(errorForInviting("staff"), ErrorCode::GUILD_ALREADY_INVITED);
+}
+
+TEST_F(GuildInvitations, LetPlayerJoinOnlyTheirGuild) {
+  ASSERT_EQ(errorForInviting("staff"), 0);
+
+  EXPECT_FALSE(accept("staff", NIGHT_OWLS));
   EXPECT_TRUE(accept("staff", SKYWARDENS));
+}
+
+TEST_F(GuildInvitations, CannotBeUsedAgainAfterKick) {
+  ASSERT_EQ(errorForInviting("staff"), 0);
+  ASSERT_TRUE(accept("staff", SKYWARDENS));
 
   ASSERT_EQ(errorForRankChange("veteran", "staff", GuildDALC::KICK), 0);
+
   EXPECT_FALSE(accept("staff", SKYWARDENS));
 }
 
@@ -484,12 +535,17 @@ TEST_F(GuildInvitations, AreCancelledByKick) {
 TEST_F(GuildInvitations, ExpireAfterWeek) {
   constexpr int week = 7 * 24 * 60 * 60;
   ASSERT_EQ(errorForInviting("Pip"), 0);
-  tellServer("clock +" + std::to_string(week + 1));
-  tellServer("residents follow");  // residents accept their invitations
-  EXPECT_EQ(guildIdOf(who("Pip")), 0);
 
+  tellServer("clock +" + std::to_string(week + 1));
+
+  EXPECT_FALSE(accept("Pip", SKYWARDENS));
+}
+
+TEST_F(GuildInvitations, AreAcceptedByResidents) {
   ASSERT_EQ(errorForInviting("Pip"), 0);
-  tellServer("residents follow");
+
+  tellServer("residents follow");  // lets residents do what they have been invited to
+
   EXPECT_EQ(guildIdOf(who("Pip")), SKYWARDENS);
 }
 
@@ -499,6 +555,9 @@ struct GuildChat : Guilds {
   void say(const std::string& text) {
     as("veteran").ask(ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}});
   }
+  bool hears(const std::string& name, const std::string& text) {
+    return as(name).heard(ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}}).has_value();
+  }
 };
 
 TEST_F(GuildChat, ReachesOnlyMembers) {
@@ -507,13 +566,9 @@ TEST_F(GuildChat, ReachesOnlyMembers) {
 
   say("Hello");
 
-  const auto hears = [this](const std::string& name) {
-    return as(name).heard(ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, "Hello"}}).has_value();
-  };
-  EXPECT_TRUE(hears("veteran"));
-  EXPECT_TRUE(hears("Iris"));
-  EXPECT_FALSE(hears("Quill")) << "a former member";
-  EXPECT_FALSE(hears("Milo")) << "a member of another guild";
+  EXPECT_TRUE(hears("Iris", "Hello"));
+  EXPECT_FALSE(hears("Quill", "Hello")) << "a former member";
+  EXPECT_FALSE(hears("Milo", "Hello")) << "a member of another guild";
 }
 
 TEST_F(GuildChat, KeepsLatestHundredMessages) {

@@ -17,6 +17,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr int COURT = 1, WELL = 2, LOCKED_WELL = 5, MISSING = 3;
+constexpr int HEALTH_IN_TIER_0 = 600, HEALTH_IN_TIER_1 = 1800;  // of the raid in the Court
 
 class GuildZones : public testing::Test {
  protected:
@@ -150,14 +151,17 @@ TEST_F(GuildRaid, IsNullForUnknownZone) {
 }
 
 TEST_F(GuildRaid, GetsHarderWithItsTier) {
-  EXPECT_EQ(raid->tierRaidRef()->health(), 600);
+  EXPECT_EQ(raid->tierRaidRef()->health(), HEALTH_IN_TIER_0);
 
   raid->setTier(1);
-  EXPECT_EQ(raid->tierRaidRef()->health(), 1800);
+  EXPECT_EQ(raid->tierRaidRef()->health(), HEALTH_IN_TIER_1);
+}
 
+TEST_F(GuildRaid, WithUnknownTierIsAsInFirstTier) {
   constexpr int unknownTier = 9;
   raid->setTier(unknownTier);
-  EXPECT_EQ(raid->tierRaidRef(), raid->raidRef());
+
+  EXPECT_EQ(raid->tierRaidRef()->health(), HEALTH_IN_TIER_0);
 }
 
 TEST_F(GuildRaid, CountsDownWithoutListeners) {
