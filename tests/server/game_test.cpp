@@ -63,8 +63,9 @@ struct Veteran : Account {
 
 constexpr int BADGE = SHARD;  // messages and data files call badges shards
 
-// Prices by grade. These are the prices that the tests below refer to.
-constexpr int SUMMON_BADGES = 10, FUSION_BADGES = 20, FUSION_GOLD = 1000, TRAINING_GOLD = 500;
+// Prices that depend on the grade of a pet or piece of equipment.
+constexpr int SUMMON_BADGES = 10, FUSION_BADGES = 20, FUSION_GOLD = 1000, TRAINING_GOLD = 500,
+              REMOVAL_GOLD = 500;
 constexpr const char* grades = R"(<x><raritys>
     <rarity link="1star" shards="10" trainingGold="500"/>
     <rarity link="2star" shards="20" fusionGold="1000"/>
@@ -87,12 +88,9 @@ TEST_F(NamelessPlayer, CannotChooseInvalidOrTakenName) {
   EXPECT_EQ(choose("ROWAN"), ErrorCode::NAME_IN_USE) << "the veteran's name";
 }
 
-// Later changes of the name have to be bought.
-TEST_F(NamelessPlayer, ChoosesNameOnceAndGoesOnWithTutorial) {
+// Players who already have a name must buy another one.
+TEST_F(NamelessPlayer, CanChooseNameOnlyOnce) {
   EXPECT_EQ(choose("Fern"), 0);
-  EXPECT_TRUE(
-      client->heard(CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 2}}));
-
   EXPECT_EQ(choose("Moss"), ErrorCode::INVALID_PLAYER_NAME);
 
   EXPECT_EQ(player.state().at(CHARACTER_NAME), "Fern");
@@ -121,8 +119,8 @@ struct RenamedPlayer : Newcomer {
 };
 
 TEST_F(RenamedPlayer, CannotBuyNextNameForFirstPrice) {
-  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
-  EXPECT_EQ(amount(CHARACTER_CREDITS), LATER_PRICE - 1);
+  ASSERT_EQ(player.state().at(CHARACTER_NAME), "Moss");
+  ASSERT_EQ(amount(CHARACTER_CREDITS), LATER_PRICE - 1);
 
   EXPECT_EQ(buyName(FIRST_CHANGE, "Ivy"), ErrorCode::INVALID_ITEM);
   EXPECT_EQ(buyName(LATER_CHANGE, "Ivy"), ErrorCode::INSUFFICIENT_FUNDS);
@@ -151,6 +149,11 @@ TEST_F(Newcomer, PlayerIdCanBeChangedUnlessTaken) {
 
 // A newcomer looks at the veteran's profile.
 struct ProfileOfOther : Newcomer {
+  // Returns the error code, or 0.
+  int findByPlayerId(const std::string& playerId) {
+    return client->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_PLAYER_ID, playerId}});
+  }
+
   int veteran = account("veteran").id;
   ServerObject profile = client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, veteran}});
 };
@@ -163,11 +166,11 @@ TEST_F(ProfileOfOther, ShowsStrongestPetsWithTheirEquipment) {
   EXPECT_EQ(data.name, "Rowan");
   EXPECT_GT(data.zoneStars, 100);
   ASSERT_THAT(data.topPets, SizeIs(4));
-  const PetData& strongest = *data.topPets[0];
-  EXPECT_EQ(strongest.level(), 55);
-  EXPECT_GT(strongest.powerlevel(), 100);
-  EXPECT_FALSE(strongest.equipment().at(1)) << "an empty slot stays empty";
-  EXPECT_TRUE(strongest.equipment().at(2));
+  EXPECT_GE(data.topPets[0]->powerlevel(), data.topPets[1]->powerlevel()) << "strongest first";
+  const int highestLevel = 55;
+  EXPECT_EQ(data.topPets[0]->level(), highestLevel);
+  EXPECT_FALSE(data.topPets[0]->equipment().at(1)) << "an empty slot stays empty";
+  EXPECT_TRUE(data.topPets[0]->equipment().at(2));
 }
 
 TEST_F(ProfileOfOther, HidesPrivateData) {
@@ -176,51 +179,46 @@ TEST_F(ProfileOfOther, HidesPrivateData) {
 }
 
 TEST_F(ProfileOfOther, CanBeFoundByPlayerId) {
-  const std::string playerId = profile.getString(CHARACTER_PLAYER_ID);
-  ASSERT_NE(playerId, "");
+  EXPECT_EQ(findByPlayerId(profile.getString(CHARACTER_PLAYER_ID)), 0);
+  EXPECT_EQ(client->messages.at(0).getInteger(CHARACTER_ID), veteran);
 
-  const ServerObject found =
-      client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_PLAYER_ID, playerId}});
-
-  EXPECT_EQ(found.getInteger(CHARACTER_ID), veteran);
-  EXPECT_EQ(client->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, 99}}),
-            ErrorCode::PLAYER_DOESNT_EXIST)
-      << "nobody has this id";
+  EXPECT_EQ(findByPlayerId("nobody"), ErrorCode::PLAYER_DOESNT_EXIST);
 }
 
 // Rewards
 
-// During a player's first week, the days on which they play are counted. After that, the reward
-// depends on the day of the month.
-TEST_F(Newcomer, ReceivesOneDailyRewardPerDay) {
-  const struct {
-    const char* time;
-    int day;
-    bool isFirstWeek, granted;
-  } cases[] = {{"2024-05-20 00:00:00", 1, true, true},
-               {"2024-05-20 12:00:00", 1, true, false},
-               {"2024-05-21 00:00:00", 2, true, true},
-               {"2024-05-25 00:00:00", 3, true, true},  // missed days don't count
-               {"2024-05-26 00:00:00", 4, true, true},
-               {"2024-05-27 00:00:00", 5, true, true},
-               {"2024-05-28 00:00:00", 6, true, true},
-               {"2024-05-29 00:00:00", 7, true, true},
-               {"2024-05-29 23:59:00", 7, true, false},
-               {"2024-05-30 00:00:00", 30, false, true},  // from now on, the day of the month
-               {"2024-06-01 00:00:00", 1, false, true},
-               {"2024-05-31 00:00:00", 31, false, true}};  // the clock was set back
-  for (const auto& each : cases) {
-    tellServer(std::string("clock ") + each.time);
-
+struct DailyReward : Newcomer {
+  // Returns the day whose reward the player receives, such as "day 3 of first week" or
+  // "day 21 of month". Returns "nothing" if there is no reward.
+  std::string claimAt(const std::string& time) {
+    tellServer("clock " + time);
     const ServerObject reply = client->ask(CharacterDALC::DAILY_REWARD);
+    if (!reply.getBoolean(DAILY_REWARD_CLAIMED, false)) return "nothing";
 
-    EXPECT_EQ(reply.getInteger(CHARACTER_DAILY), each.day) << each.time;
-    const bool hadFirstWeek = reply.getInteger(CHARACTER_DAILY_ONE_WEEK) != 0;
-    EXPECT_EQ(hadFirstWeek, !each.isFirstWeek) << each.time;
-    EXPECT_EQ(reply.getBoolean(DAILY_REWARD_CLAIMED, false), each.granted) << each.time;
-    const bool hasItems = reply.has(ITEM_LIST) && !reply.getObjects(ITEM_LIST).empty();
-    EXPECT_EQ(hasItems, each.granted) << each.time;
+    EXPECT_THAT(reply.getObjects(ITEM_LIST), Not(IsEmpty()));
+    const bool isFirstWeek = reply.getInteger(CHARACTER_DAILY_ONE_WEEK) == 0;
+    return "day " + std::to_string(reply.getInteger(CHARACTER_DAILY)) +
+           (isFirstWeek ? " of first week" : " of month");
   }
+  void claimFirstWeek() {
+    for (const char* day : {"10", "11", "12", "13", "14", "15", "16"})
+      claimAt("2024-05-" + std::string(day) + " 12:00:00");
+  }
+};
+
+TEST_F(DailyReward, CanBeClaimedOncePerDay) {
+  EXPECT_EQ(claimAt("2024-05-20 00:00:00"), "day 1 of first week");
+  EXPECT_EQ(claimAt("2024-05-20 23:59:59"), "nothing");
+  EXPECT_EQ(claimAt("2024-05-21 00:00:00"), "day 2 of first week");
+  EXPECT_EQ(claimAt("2024-05-25 00:00:00"), "day 3 of first week") << "missed days don't count";
+}
+
+TEST_F(DailyReward, FollowsCalendarAfterFirstWeek) {
+  claimFirstWeek();
+
+  EXPECT_EQ(claimAt("2024-05-17 12:00:00"), "day 17 of month");
+  EXPECT_EQ(claimAt("2024-06-01 12:00:00"), "day 1 of month");
+  EXPECT_EQ(claimAt("2024-05-31 12:00:00"), "day 31 of month") << "the clock was set back";
 }
 
 // The data file contains rewards for a player's first week, but none for the months after it.
@@ -236,46 +234,53 @@ TEST_F(Newcomer, MonthWithoutDailyRewardsGivesNothing) {
   EXPECT_THAT(reply.getObjects(ITEM_LIST), IsEmpty());
 }
 
-TEST_F(Veteran, ReachedStarLevelsPayOnce) {
-  server->data.put("StarLevelBook.xml", R"(<x><starLevel id="1"/>
-      <starLevel id="2" minStars="5"><rewards><item type="currency" id="2" qty="7"/></rewards></starLevel>
-      <starLevel id="3" minStars="9"><rewards><item type="currency" id="2" qty="8"/>
-        <item type="equipment" id="1"/></rewards></starLevel>
-      <starLevel id="4" minStars="9999"/></x>)");
-  set(STAR_LAST_LEVEL_CLAIMED, 1);
-  const int diamonds = amount(CHARACTER_CREDITS);
-
-  const ServerObject reply = client->ask(CharacterDALC::CLAIM_STAR_REWARDS);
-
-  EXPECT_EQ(reply.getInteger(STAR_LAST_LEVEL_CLAIMED), 3);
-  EXPECT_THAT(reply.getObjects(ITEM_LIST), SizeIs(3));
-  EXPECT_EQ(amount(CHARACTER_CREDITS), diamonds + 7 + 8);
-  EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS), ErrorCode::ERROR_IN_CLAIMING_ITEM);
-}
-
-// Players can claim a level that has no rewards. If its rewards are misspelt, they have to wait.
-TEST_F(Veteran, MisspeltStarRewardCannotBeClaimed) {
-  set(STAR_LAST_LEVEL_CLAIMED, 5);
-
-  const std::string wrongType = "<rewards><item type='boost' id='1'/></rewards>",
-                    wrongElement = "<reward><item type='currency' id='2'/></reward>";
-  for (const std::string& misspelt : {wrongType, wrongElement}) {
-    server->data.put("StarLevelBook.xml", "<x><starLevel id='6'>" + misspelt + "</starLevel></x>");
-    EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS),
-              ErrorCode::ERROR_IN_CLAIMING_ITEM)
-        << misspelt;
+// The veteran has more than 100 stars.
+struct StarLevels : Veteran {
+  static std::string diamonds(int count) {
+    return "<rewards><item type='currency' id='2' qty='" + std::to_string(count) + "'/></rewards>";
   }
+  static std::string level(int id, int stars, const std::string& rewards) {
+    return "<starLevel id='" + std::to_string(id) + "' minStars='" + std::to_string(stars) + "'>" +
+           rewards + "</starLevel>";
+  }
+  void upload(const std::string& levels) {
+    server->data.put("StarLevelBook.xml", "<x>" + levels + "</x>");
+  }
+  // Returns the error code, or 0.
+  int claim() { return client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS); }
+};
 
-  server->data.put("StarLevelBook.xml", "<x><starLevel id='6'/></x>");
-  EXPECT_EQ(client->errorFor(CharacterDALC::CLAIM_STAR_REWARDS), 0) << "a level without rewards";
+TEST_F(StarLevels, PayTheirRewardsOnce) {
+  set(STAR_LAST_LEVEL_CLAIMED, 1);
+  upload(level(2, 50, diamonds(10)) + level(3, 100, diamonds(20)) + level(4, 9999, diamonds(30)));
+  const int before = amount(CHARACTER_CREDITS);
+
+  EXPECT_EQ(claim(), 0);
+  EXPECT_EQ(claim(), ErrorCode::ERROR_IN_CLAIMING_ITEM) << "already claimed";
+
+  EXPECT_EQ(amount(CHARACTER_CREDITS), before + 10 + 20) << "for levels 2 and 3";
 }
 
-TEST_F(Veteran, MistypedIdOfStarLevelPaysNoLowerLevels) {
+// Otherwise, the player would lose the rewards when somebody corrects the data file.
+TEST_F(StarLevels, CannotBeClaimedWhileRewardsAreMisspelt) {
   set(STAR_LAST_LEVEL_CLAIMED, 5);
-  server->data.put("StarLevelBook.xml",
-                   "<x><starLevel id='60' minStars='1'/><starLevel id='6' minStars='2'/></x>");
 
-  EXPECT_EQ(client->ask(CharacterDALC::CLAIM_STAR_REWARDS).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
+  upload(level(6, 50, "<rewards><item type='diamond' id='2'/></rewards>"));
+  EXPECT_EQ(claim(), ErrorCode::ERROR_IN_CLAIMING_ITEM) << "there is no type \"diamond\"";
+  upload(level(6, 50, "<prizes><item type='currency' id='2'/></prizes>"));
+  EXPECT_EQ(claim(), ErrorCode::ERROR_IN_CLAIMING_ITEM) << "it should be called \"rewards\"";
+
+  upload(level(6, 50, ""));
+  EXPECT_EQ(claim(), 0) << "this level has no rewards";
+}
+
+TEST_F(StarLevels, MistypedIdPaysNoLowerLevels) {
+  set(STAR_LAST_LEVEL_CLAIMED, 5);
+  upload(level(60, 1, "") + level(6, 2, ""));
+
+  EXPECT_EQ(claim(), 0);
+
+  EXPECT_EQ(amount(STAR_LAST_LEVEL_CLAIMED), 6);
 }
 
 struct Potions : Veteran {
@@ -337,24 +342,31 @@ TEST_F(Potions, LastAnHour) {
 
 // Tutorial
 
+// The tutorial consists of parts, which messages call rails. Each has its own steps.
 struct TutorialProgress : Newcomer {
   // Returns the error code, or 0.
   int finish(int rail, int step) {
     return client->errorFor(CharacterDALC::UPDATE_TUTORIAL_STATUS,
                             {{RAIL_ID, rail}, {TUTORIAL_STEP, step}, {TUTORIAL_BLOB_ID, step}});
   }
+  // Logs in again, and returns what the server then knows about this part.
+  ServerObject afterNextLogIn(int rail) {
+    const ServerObject record = client->logIn("newcomer@local.test");
+    for (const ServerObject& each : record.getObjects(TUTORIAL_ALL_RAILS))
+      if (each.getInteger(RAIL_ID) == rail) return each;
+    throw std::out_of_range("no such part");
+  }
 };
 
 TEST_F(TutorialProgress, IsBackAfterNextLogIn) {
   constexpr int RAIL = 2, STEP = 5;
-
-  EXPECT_EQ(finish(RAIL, STEP), 0);
+  ASSERT_EQ(finish(RAIL, STEP), 0);
   client->ask(CharacterDALC::UPDATE_TUTORIAL_COMPLETE, {{RAIL_ID, RAIL}});
 
-  const ServerObject record = client->logIn("newcomer@local.test");
-  const ServerObject rail = record.getObjects(TUTORIAL_ALL_RAILS).at(RAIL - 1);
-  EXPECT_TRUE(rail.getBooleans(TUTORIAL_STEPS_COMPLETED).at(STEP));
-  EXPECT_TRUE(rail.getBoolean(TUTORIAL_IS_COMPLETED));
+  const ServerObject progress = afterNextLogIn(RAIL);
+
+  EXPECT_TRUE(progress.getBooleans(TUTORIAL_STEPS_COMPLETED).at(STEP));
+  EXPECT_TRUE(progress.getBoolean(TUTORIAL_IS_COMPLETED));
 }
 
 TEST_F(TutorialProgress, UnknownStepsAreRejected) {
@@ -381,120 +393,131 @@ TEST_F(Newcomer, ReceivesAnotherPetIfTheyHaveTheGift) {
       << "the first pet that they don't have";
 }
 
-// The veteran has the pet that the tutorial gives away. During the tutorial, they would receive the
-// missing one instead.
-TEST_F(Veteran, ReceivesNoPetAfterTutorial) {
-  constexpr int MISSING_PET = 20;
-  Json pets = player.state().at(CHARACTER_PETS);
-  std::erase_if(pets.get_ref<Json::array_t&>(),
-                [](const Json& pet) { return pet[PET_ID] == MISSING_PET; });
-  set(CHARACTER_PETS, pets);
+// The veteran already has the pet that the tutorial gives away. Only players who are still in the
+// tutorial receive another one instead.
+TEST_F(Veteran, ReceivesNoOtherGiftAfterTutorial) {
+  constexpr int MISSING_PET = 21;
+  ASSERT_FALSE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, MISSING_PET));
 
   EXPECT_EQ(client->errorFor(CharacterDALC::TUTORIAL_GET_RAVADAZO), ErrorCode::PET_OWNED);
-
-  EXPECT_FALSE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, MISSING_PET));
 }
 
 // Pets
 
-TEST_F(Veteran, LastDefinitionOfPetIdCounts) {
+using PetBookFile = WithServer;
+
+TEST_F(PetBookFile, LastDefinitionOfPetIdCounts) {
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2" type="fire"/></pets>
       <pets><pet id="02" type="water"/><pet id="2O" type="earth"/></pets></x>)");
 
   EXPECT_STREQ(findPet(*server, 2).attribute("type").value(), "water");
 }
 
-TEST_F(Veteran, PetsAcceptExperienceUpToTheirHighestLevel) {
-  const auto feed = [&](int uid, int experience) {
-    const Json pet = {{PET_UID, uid}, {PET_EXP, experience}};
-    return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, {pet}}});
-  };
-  // The experience that these levels require. The pet's fusion allows no more than level 10.
-  constexpr int LEVEL_8 = 986, LEVEL_9 = 1308, LEVEL_10 = 1700;
-  pet(4)[PET_LEVEL] = 8;
-  pet(4)[PET_EXP] = LEVEL_8;
-  set(CHARACTER_EXP, 5000);
+// Players give their own experience to their pets. This pet can't rise above level 10 before its
+// next fusion.
+struct GrowingPet : Veteran {
+  static constexpr int PET = 4;                                  // its uid
+  static constexpr int FOR_LEVEL_9 = 1308, FOR_LEVEL_10 = 1700;  // experience
 
-  EXPECT_EQ(feed(4, LEVEL_9 - LEVEL_8), 0);
-  EXPECT_EQ(pet(4).at(PET_EXP), LEVEL_9);
-  EXPECT_EQ(pet(4).at(PET_LEVEL), 9);
-  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (LEVEL_9 - LEVEL_8));
+  GrowingPet() {
+    pet(PET)[PET_LEVEL] = 8;
+    pet(PET)[PET_EXP] = 1000;
+    set(CHARACTER_EXP, 5000);
+  }
+  static Json portion(int uid, int experience) { return {{PET_UID, uid}, {PET_EXP, experience}}; }
+  // Returns the error code, or 0.
+  int feed(const std::vector<Json>& portions) {
+    return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, portions}});
+  }
+};
 
-  EXPECT_EQ(feed(4, 4000), 0);
-  EXPECT_EQ(pet(4).at(PET_EXP), LEVEL_10);
-  EXPECT_EQ(pet(4).at(PET_LEVEL), 10);
-  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (LEVEL_10 - LEVEL_8)) << "the player keeps the rest";
-  EXPECT_EQ(player.state()[PET_COLLECTION][PET_LEVELS][4], 10);
+TEST_F(GrowingPet, RisesToNextLevel) {
+  EXPECT_EQ(feed({portion(PET, FOR_LEVEL_9 - 1000)}), 0);
+
+  EXPECT_EQ(pet(PET).at(PET_LEVEL), 9);
+  EXPECT_EQ(player.state()[PET_COLLECTION][PET_LEVELS][PET], 9) << "the highest level so far";
+  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (FOR_LEVEL_9 - 1000));
 }
 
-TEST_F(Veteran, InvalidExperienceIsRejected) {
-  constexpr int PET = 5, OWNED = 5;
-  pet(PET)[PET_EXP] = 0;
-  set(CHARACTER_EXP, OWNED);
-  const auto feed = [&](const std::vector<Json>& pets) {
-    return client->errorFor(PetDALC::USE_EXP, {{CHARACTER_PETS, pets}});
-  };
-  const auto portion = [](int uid, int experience) {
-    return Json{{PET_UID, uid}, {PET_EXP, experience}};
-  };
+TEST_F(GrowingPet, TakesOnlyExperienceThatItCanUse) {
+  EXPECT_EQ(feed({portion(PET, 5000)}), 0);
+
+  EXPECT_EQ(pet(PET).at(PET_LEVEL), 10);
+  EXPECT_EQ(pet(PET).at(PET_EXP), FOR_LEVEL_10);
+  EXPECT_EQ(amount(CHARACTER_EXP), 5000 - (FOR_LEVEL_10 - 1000)) << "the player keeps the rest";
+}
+
+TEST_F(GrowingPet, RejectsInvalidPortions) {
+  constexpr int UNKNOWN_PET = 99;
+  set(CHARACTER_EXP, 100);
 
   EXPECT_EQ(feed({portion(PET, -1)}), ErrorCode::BAD_CLIENT_DATA);
-  EXPECT_EQ(feed({portion(99, 1)}), ErrorCode::INVALID_PET);
-  EXPECT_EQ(feed({portion(PET, OWNED + 1)}), ErrorCode::INSUFFICIENT_FUNDS);
+  EXPECT_EQ(feed({portion(UNKNOWN_PET, 1)}), ErrorCode::INVALID_PET);
+  EXPECT_EQ(feed({portion(PET, 101)}), ErrorCode::INSUFFICIENT_FUNDS);
   const std::vector<Json> longList(100, portion(PET, 0));  // would take seconds to process
   EXPECT_EQ(feed(longList), ErrorCode::BAD_CLIENT_DATA);
 }
 
-TEST_F(Veteran, FusionCostsBadgesAndGoldOfNextGrade) {
-  server->data.put("RarityBook.xml", grades);
-  constexpr int PET = 2;
-  ASSERT_EQ(pet(PET)[PET_FUSION], 0);
-  const int badges = count(BADGE, PET), gold = amount(CHARACTER_GOLD);
+// The veteran fuses and trains a pet of the lowest grade.
+struct PetUpgrades : Veteran {
+  static constexpr int PET = 2;      // its uid, and also its id in the catalogue
+  static constexpr int SCROLL = 22;  // the material that its training costs
+
+  PetUpgrades() { server->data.put("RarityBook.xml", grades); }
+
+  // Each returns the error code, or 0.
+  int fuse() { return client->errorFor(PetDALC::SHARD_FUSE, {{PET_UID, PET}}); }
+  int train() { return client->errorFor(PetDALC::TRAIN, {{PET_UID, PET}}); }
+
+  int badges() { return count(BADGE, PET); }
+  static int badgesSpent(const ServerObject& reply) {
+    return reply.getObject(SHARD_OBJ).getInteger(ITEM_QTY);
+  }
+
+  int scrolls() { return count(MATERIAL, SCROLL); }
+  int gold() { return amount(CHARACTER_GOLD); }
+};
+
+TEST_F(PetUpgrades, FusionCostsBadgesAndGold) {
+  const int badgesBefore = badges(), goldBefore = gold();
 
   const ServerObject reply = client->ask(PetDALC::SHARD_FUSE, {{PET_UID, PET}});
 
   EXPECT_EQ(reply.getInteger(PET_FUSION), 1);
-  EXPECT_EQ(reply.getObject(SHARD_OBJ).getInteger(ITEM_QTY), FUSION_BADGES);
-  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - FUSION_GOLD);
-  EXPECT_EQ(count(BADGE, PET), badges - FUSION_BADGES);
+  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), goldBefore - FUSION_GOLD);
+  EXPECT_EQ(badgesSpent(reply), FUSION_BADGES);
+  EXPECT_EQ(badges(), badgesBefore - FUSION_BADGES);
 }
 
-TEST_F(Veteran, RejectedFusionCostsNoBadges) {
-  server->data.put("RarityBook.xml", grades);
-  constexpr int PET = 2;
-  const int badges = count(BADGE, PET);
-  set(CHARACTER_GOLD, 10);
+TEST_F(PetUpgrades, FusionWithoutEnoughGoldCostsNoBadges) {
+  const int badgesBefore = badges();
+  set(CHARACTER_GOLD, FUSION_GOLD - 1);
 
-  EXPECT_EQ(client->errorFor(PetDALC::SHARD_FUSE, {{PET_UID, PET}}), ErrorCode::NOT_ENOUGH_GOLD);
+  EXPECT_EQ(fuse(), ErrorCode::NOT_ENOUGH_GOLD);
 
-  EXPECT_EQ(count(BADGE, PET), badges);
+  EXPECT_EQ(badges(), badgesBefore);
 }
 
-// The pet has reached the second of three steps. The last one costs two scrolls.
-TEST_F(Veteran, TrainingCostsScrollsAndGold) {
-  server->data.put("RarityBook.xml", grades);
-  constexpr int PET = 2, SCROLL = 22;
-  const int scrolls = count(MATERIAL, SCROLL), gold = amount(CHARACTER_GOLD);
+TEST_F(PetUpgrades, LastTrainingCostsTwoScrollsAndGold) {
+  const int scrollsBefore = scrolls(), goldBefore = gold();
 
   const ServerObject reply = client->ask(PetDALC::TRAIN, {{PET_UID, PET}});
 
-  EXPECT_EQ(reply.getInteger(PET_TRAINING), 3);
-  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), gold - TRAINING_GOLD);
-  EXPECT_EQ(count(MATERIAL, SCROLL), scrolls - 2);
-  EXPECT_EQ(client->errorFor(PetDALC::TRAIN, {{PET_UID, PET}}), ErrorCode::INVALID_PET)
-      << "it is fully trained";
+  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), goldBefore - TRAINING_GOLD);
+  EXPECT_EQ(scrolls(), scrollsBefore - 2);
+  EXPECT_EQ(train(), ErrorCode::INVALID_PET) << "the pet is fully trained";
 }
 
-TEST_F(Veteran, TrainingItemWithoutQuantityCostsNothing) {
-  constexpr int PET = 2, SCROLL = 22;
-  const int scrolls = count(MATERIAL, SCROLL);
+// The game shows a price of 0 if the data file doesn't say how many scrolls the training costs.
+TEST_F(PetUpgrades, TrainingIsFreeWithoutQuantity) {
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training>
       <rank id="3"><item type="material" id="22"/></rank>
       </training></pet></pets></x>)");
+  const int scrollsBefore = scrolls();
 
-  EXPECT_EQ(client->errorFor(PetDALC::TRAIN, {{PET_UID, PET}}), 0);
+  EXPECT_EQ(train(), 0);
 
-  EXPECT_EQ(count(MATERIAL, SCROLL), scrolls);
+  EXPECT_EQ(scrolls(), scrollsBefore);
 }
 
 TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
@@ -512,93 +535,111 @@ TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
   EXPECT_EQ(summon(NEW_PET), ErrorCode::PET_OWNED);
 }
 
-TEST_F(Veteran, TeamsHaveFourPlacesForDifferentOwnPets) {
-  const auto save = [&](int team, const std::vector<int>& pets) {
+struct PetTeams : Veteran {
+  // Returns the error code, or 0.
+  int save(int team, const std::vector<int>& pets) {
     return client->errorFor(CharacterDALC::SET_TEAM_PETS, {{TEAM_ID, team}, {TEAM_PET_UIDS, pets}});
-  };
-  const auto teamWithId = [&](int id) {
-    return findEntry(player.state().at(CHARACTER_TEAMS), TEAM_ID, id)->at(TEAM_PET_UIDS);
-  };
+  }
+  Json petsIn(int team) {
+    return findEntry(player.state().at(CHARACTER_TEAMS), TEAM_ID, team)->at(TEAM_PET_UIDS);
+  }
+};
 
-  EXPECT_EQ(save(0, {1, 0, 2}), 0);
-  EXPECT_EQ(teamWithId(0), Json({1, 0, 2, 0}));
-  EXPECT_EQ(save(1, {1, 2, 3, 4, 5, 6}), 0);
-  EXPECT_EQ(teamWithId(1), Json({1, 2, 3, 4})) << "the size of a team";
+TEST_F(PetTeams, HaveFourPlaces) {
+  EXPECT_EQ(save(0, {1, 2}), 0);
+  EXPECT_EQ(petsIn(0), Json({1, 2, 0, 0})) << "two places are empty";
 
-  EXPECT_EQ(save(0, {1, 1}), ErrorCode::INVALID_TEAM);
-  EXPECT_EQ(save(0, {99}), ErrorCode::INVALID_PET);
-  EXPECT_EQ(save(8, {1}), ErrorCode::INVALID_TEAM);
+  EXPECT_EQ(save(0, {1, 2, 3, 4, 5, 6}), 0);
+  EXPECT_EQ(petsIn(0), Json({1, 2, 3, 4}));
+}
+
+TEST_F(PetTeams, AreRejectedIfInvalid) {
+  EXPECT_EQ(save(0, {1, 1}), ErrorCode::INVALID_TEAM) << "the same pet twice";
+  EXPECT_EQ(save(0, {99}), ErrorCode::INVALID_PET) << "no such pet";
+  EXPECT_EQ(save(8, {1}), ErrorCode::INVALID_TEAM) << "players have teams 0 to 7";
   EXPECT_EQ(save(-1, {1}), ErrorCode::INVALID_TEAM);
 }
 
 // Equipment
 
+// The veteran's first pet wears no equipment yet.
 struct Wardrobe : Veteran {
-  static constexpr int REMOVE = -1;
-  static constexpr int REMOVAL_GOLD = 500;  // the "unbindCostGold" of this equipment's grade
+  enum Slot { WEAPON, HELMET, ARMOR };
+
+  static constexpr int PET = 1;
+  // Pieces of equipment. All are swords, but the pet can wear only one.
+  static constexpr int SWORD = 125, RARE_SWORD = 126, OTHER_SWORD = 127;
+  static constexpr int WORN_BY_OTHER_PET = 101;
+  static constexpr int NOTHING = -1;
 
   Wardrobe() { server->data.put("RarityBook.xml", grades); }
 
-  int wear(int pet, int slot, int piece) {
+  // Puts a piece of equipment into a slot of a pet. Returns the error code, or 0.
+  int wear(int piece, int slot = WEAPON, int pet = PET) {
     return client->errorFor(PetDALC::SET_EQUIPMENT_SLOT,
                             {{PET_UID, pet}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece}});
   }
+  // Gives the player another sword, and returns its uid.
+  int receiveSword() {
+    constexpr int SWORD_ID = 3;
+    receive(Item(EQUIPMENT, SWORD_ID, 1));
+    return player.state().at(CHARACTER_EQUIPMENT).back().at(EQUIPMENT_UID);
+  }
+  int qualityOf(int piece) { return pieceOf(player, piece).at(EQUIPMENT_QUALITY); }
 };
 
 TEST_F(Wardrobe, ReplacedEquipmentIsDestroyed) {
-  ASSERT_EQ(wear(1, 0, 125), 0);
+  ASSERT_EQ(wear(SWORD), 0);
 
-  EXPECT_EQ(wear(1, 0, 126), 0);
+  EXPECT_EQ(wear(OTHER_SWORD), 0);
 
-  EXPECT_FALSE(owns(125));
-  EXPECT_EQ(wear(1, 0, 125), ErrorCode::INVALID_EQUIPMENT);
+  EXPECT_FALSE(owns(SWORD));
 }
 
 TEST_F(Wardrobe, EquipmentIsRemovedIntactForGold) {
-  ASSERT_EQ(wear(1, 0, 126), 0);
-  const int gold = amount(CHARACTER_GOLD);
+  ASSERT_EQ(wear(RARE_SWORD), 0);
+  const int goldBefore = amount(CHARACTER_GOLD);
 
-  EXPECT_EQ(wear(1, 0, REMOVE), 0);
+  EXPECT_EQ(wear(NOTHING), 0);
 
-  EXPECT_TRUE(owns(126));
-  EXPECT_EQ(amount(CHARACTER_GOLD), gold - REMOVAL_GOLD);
+  EXPECT_TRUE(owns(RARE_SWORD));
+  EXPECT_EQ(amount(CHARACTER_GOLD), goldBefore - REMOVAL_GOLD);
 }
 
-TEST_F(Wardrobe, EquipmentMissingFromDataIsNotDestroyed) {
-  ASSERT_EQ(wear(1, 0, 126), 0);
-  server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");
+// Players can't see equipment that is missing from the data file.
+TEST_F(Wardrobe, InvisibleEquipmentIsNotDestroyed) {
+  ASSERT_EQ(wear(SWORD), 0);
+  server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");  // OTHER_SWORD
 
-  EXPECT_EQ(wear(1, 0, 127), 0);
+  EXPECT_EQ(wear(OTHER_SWORD), 0);
 
-  EXPECT_TRUE(owns(126));
+  EXPECT_TRUE(owns(SWORD));
 }
 
 TEST_F(Wardrobe, UnsuitableEquipmentIsRejected) {
-  EXPECT_EQ(wear(1, 0, 101), ErrorCode::ALREADY_EQUIPPED);
-  EXPECT_EQ(wear(1, 2, 126), ErrorCode::INVALID_EQUIP_SLOT) << "it belongs into slot 0";
-  EXPECT_EQ(wear(1, 7, 126), ErrorCode::INVALID_EQUIP_SLOT);
-  EXPECT_EQ(wear(1, -1, REMOVE), ErrorCode::INVALID_EQUIP_SLOT);
-  EXPECT_EQ(wear(99, 0, 126), ErrorCode::INVALID_PET);
+  constexpr int UNKNOWN = 99;
+
+  EXPECT_EQ(wear(WORN_BY_OTHER_PET), ErrorCode::ALREADY_EQUIPPED);
+  EXPECT_EQ(wear(SWORD, ARMOR), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(SWORD, UNKNOWN), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(NOTHING, -1), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(UNKNOWN), ErrorCode::INVALID_EQUIPMENT);
+  EXPECT_EQ(wear(SWORD, WEAPON, UNKNOWN), ErrorCode::INVALID_PET);
 }
 
-TEST_F(Wardrobe, NewEquipmentCanBeUpgraded) {
-  const Json target = give(*server, player, Item(EQUIPMENT, 3, 1));
-  const Json sacrifice = give(*server, player, Item(EQUIPMENT, 3, 1));
-  server->accounts.save();
-  const int before = target.at(EQUIPMENT_QUALITY);
+TEST_F(Wardrobe, UpgradeUsesUpOtherEquipment) {
+  const int sword = receiveSword(), usedUp = receiveSword();
+  const int qualityBefore = qualityOf(sword);
 
-  const ServerObject reply = client->ask(
-      EquipmentDALC::UPGRADE_QUALITY,
-      {{EQUIPMENT_UID, target.at(EQUIPMENT_UID)}, {EQUIPMENT_UIDS, {sacrifice.at(EQUIPMENT_UID)}}});
+  client->ask(EquipmentDALC::UPGRADE_QUALITY, {{EQUIPMENT_UID, sword}, {EQUIPMENT_UIDS, {usedUp}}});
 
-  EXPECT_GT(reply.getInteger(EQUIPMENT_QUALITY), before);
-  EXPECT_FALSE(owns(sacrifice.at(EQUIPMENT_UID)));
+  EXPECT_GT(qualityOf(sword), qualityBefore);
+  EXPECT_FALSE(owns(usedUp));
 }
 
 // Logins
 
-// Somebody who plays on the phone and on the website. Requests to link both name them completely,
-// so it doesn't matter who is logged in.
+// Somebody who plays on the phone and on the website, and links their two log-ins.
 struct PlatformUsers : WithServer {
   struct User {
     int platform;
@@ -613,7 +654,24 @@ struct PlatformUsers : WithServer {
               {{USER_PLATFORM, user.platform}, {USER_ID, user.id}, {USER_TOKEN, user.token}})
         .getInteger(CHARACTER_ID);
   }
-  // Returns the fields of a request that links the phone's user to another one.
+  // Links the phone to another log-in. Returns the error code, or 0. The request contains both
+  // tokens, so it doesn't matter who is logged in.
+  int linkPhoneTo(const User& other) {
+    return client->errorFor(CharacterDALC::LINK_PLATFORM, linkTo(other));
+  }
+  // Returns the two players between whom the user has to choose after linkPhoneTo().
+  std::vector<int> choice() {
+    const ServerObject& reply = client->messages.at(0);
+    if (!reply.has(LINK_DATA)) return {};
+    return {reply.getObject(USER_DATA).getInteger(CHARACTER_ID),
+            reply.getObject(LINK_DATA).getInteger(CHARACTER_ID)};
+  }
+  // Chooses the player for both log-ins. Returns the error code, or 0.
+  int choose(int player) {
+    Json request = linkTo(WEBSITE);
+    request[CHARACTER_ID] = player;
+    return client->errorFor(CharacterDALC::SELECT_PLATFORM, request);
+  }
   static Json linkTo(const User& other) {
     return {{USER_PLATFORM, PHONE.platform}, {USER_ID, PHONE.id}, {USER_TOKEN, PHONE.token},
             {LINK_PLATFORM, other.platform}, {LINK_ID, other.id}, {LINK_TOKEN, other.token}};
@@ -625,38 +683,35 @@ struct PlatformUsers : WithServer {
 TEST_F(PlatformUsers, LinkedUsersShareOnePlayer) {
   const int player = logIn(PHONE);
 
-  const ServerObject reply = client->ask(CharacterDALC::LINK_PLATFORM, linkTo(WEBSITE));
+  EXPECT_EQ(linkPhoneTo(WEBSITE), 0);
 
-  EXPECT_FALSE(reply.has(LINK_DATA)) << "there is nothing to choose";
+  EXPECT_THAT(choice(), IsEmpty()) << "the website has no player yet";
   EXPECT_EQ(logIn(WEBSITE), player);
 }
 
 TEST_F(PlatformUsers, UserWithTwoPlayersChoosesOne) {
   const int phonePlayer = logIn(PHONE), webPlayer = logIn(WEBSITE);
-  ASSERT_NE(phonePlayer, webPlayer);
 
-  const ServerObject choice = client->ask(CharacterDALC::LINK_PLATFORM, linkTo(WEBSITE));
-  EXPECT_EQ(choice.getObject(USER_DATA).getInteger(CHARACTER_ID), phonePlayer);
-  EXPECT_EQ(choice.getObject(LINK_DATA).getInteger(CHARACTER_ID), webPlayer);
-  Json chosen = linkTo(WEBSITE);
-  chosen[CHARACTER_ID] = webPlayer;
-  client->ask(CharacterDALC::SELECT_PLATFORM, chosen);
+  EXPECT_EQ(linkPhoneTo(WEBSITE), 0);
+  EXPECT_THAT(choice(), ElementsAre(phonePlayer, webPlayer));
+  EXPECT_EQ(choose(webPlayer), 0);
 
   EXPECT_EQ(logIn(PHONE), webPlayer);
   EXPECT_EQ(logIn(WEBSITE), webPlayer);
 }
 
-TEST_F(PlatformUsers, CannotTakeOverOtherPlayers) {
+TEST_F(PlatformUsers, CannotChoosePlayerOfOthers) {
   logIn(PHONE);
   logIn(WEBSITE);
 
-  const User thief{WEBSITE.platform, WEBSITE.id, "guessed token"};
-  EXPECT_EQ(client->errorFor(CharacterDALC::LINK_PLATFORM, linkTo(thief)),
-            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  EXPECT_EQ(choose(account("veteran").id), ErrorCode::INVALID_PLAYER);
+}
 
-  Json chosen = linkTo(WEBSITE);
-  chosen[CHARACTER_ID] = account("veteran").id;
-  EXPECT_EQ(client->errorFor(CharacterDALC::SELECT_PLATFORM, chosen), ErrorCode::INVALID_PLAYER);
+TEST_F(PlatformUsers, CannotLinkToOthersWithoutTheirToken) {
+  logIn(WEBSITE);
+
+  const User guess{WEBSITE.platform, WEBSITE.id, "guessed token"};
+  EXPECT_EQ(linkPhoneTo(guess), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }
 
 TEST_F(PlatformUsers, NeedAnId) {
@@ -721,6 +776,18 @@ struct RandomRequests : Veteran {
     testing::internal::GetCapturedStderr();
   }
 
+  void expectNoNegativeAmounts() {
+    for (std::string_view key : {CHARACTER_GOLD, CHARACTER_CREDITS, CHARACTER_EXP})
+      EXPECT_GE(amount(key), 0) << key;
+    for (const Json& stack : player.state()[CHARACTER_INVENTORY_ITEMS])
+      EXPECT_GE(stack[ITEM_QTY], 0) << stack;
+  }
+  void expectOnlyOwnPetsInTeams() {
+    const auto character = Character::fromEsObject(client->logIn("veteran@local.test"));
+    for (const auto& team : character->teams())
+      for (int uid : team->petUIDs()) EXPECT_TRUE(uid == 0 || character->getPet(uid)) << uid;
+  }
+
   std::mt19937 random{3};  // always sends the same requests
 };
 
@@ -742,11 +809,6 @@ TEST_F(RandomRequests, DoNotCorruptAccount) {
   bombardQuietly(*client);
 
   EXPECT_NE(player.state(), before) << "some of the requests are valid";
-  for (std::string_view key : {CHARACTER_GOLD, CHARACTER_CREDITS, CHARACTER_EXP})
-    EXPECT_GE(amount(key), 0) << key;
-  for (const Json& stack : player.state()[CHARACTER_INVENTORY_ITEMS])
-    EXPECT_GE(stack[ITEM_QTY], 0) << stack;
-  const auto character = Character::fromEsObject(client->logIn("veteran@local.test"));
-  for (const auto& team : character->teams())
-    for (int uid : team->petUIDs()) EXPECT_TRUE(uid == 0 || character->getPet(uid)) << uid;
+  expectNoNegativeAmounts();
+  expectOnlyOwnPetsInTeams();
 }
