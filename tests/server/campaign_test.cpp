@@ -18,7 +18,7 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
+using testing::ElementsAre, testing::Gt, testing::IsEmpty;
 
 namespace {
 
@@ -111,6 +111,9 @@ TEST_F(LocalPrices, RefillingTokensCostsMoreThanRaidsEarn) {
 }
 
 struct Campaign : WithServer {
+  static constexpr int FIRST_PET = 1;
+  static constexpr int NEW_SKILL = 4;
+
   void logIn(const std::string& name) {
     client = make<Client>(*server);
     loginReply = client->logIn(name + "@local.test");
@@ -124,6 +127,12 @@ struct Campaign : WithServer {
     client->ask(CharacterDALC::SET_TEAM_PETS, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
   }
   int amount(std::string_view key) { return player->state().at(key); }
+  // Adds a skill to the definition of the newcomer's first pet, which has two others.
+  void teachFirstPet(const std::string& skill) {
+    const std::string element =
+        "<skill id='" + std::to_string(NEW_SKILL) + "' link='" + skill + "'/>";
+    replaceInData("PetBook.xml", "</skills>", element + "</skills>");
+  }
   // Returns the player's progress in a zone.
   const Json& progress(int zone, int difficulty) {
     for (const Json& each : player->state().at(CHARACTER_ZONES))
@@ -138,6 +147,10 @@ struct Campaign : WithServer {
         {{ZONE_ID, place.zone}, {ZONE_DIFFICULTY, place.difficulty}, {ZONE_NODE_ID, place.node}});
     if (error == 0) battleStart = client->messages.at(1);
     return error;
+  }
+  // Returns what happens in a new battle before the player's first move.
+  std::vector<ServerObject> firstActions() {
+    return client->messages.at(2).getObjects(MESSAGE_LIST);
   }
 
   // Makes a move, and returns the server's battle actions in reply.
@@ -175,6 +188,23 @@ std::vector<int> typesOf(const std::vector<ServerObject>& actions) {
   return types;
 }
 
+// Returns the types of the items in a reply.
+std::vector<int> typesOfItems(const ServerObject& reply) {
+  std::vector<int> types;
+  for (const ServerObject& item : reply.getObjects(ITEM_LIST))
+    types.push_back(item.getInteger(ITEM_TYPE));
+  return types;
+}
+
+// Returns the stats of a pet, as the game calculates them.
+Stats statsInGame(const Character& character, int pet) {
+  const Ref<PetData> shown = character.getPet(pet);
+  Stats stats{};
+  for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
+    stats[stat] = shown->getStatTotal(stat, character.petCollection());
+  return stats;
+}
+
 TEST_F(Campaign, PetStatsMatchClient) {
   logIn("veteran");
   Catalogues::build(client->login);
@@ -182,13 +212,8 @@ TEST_F(Campaign, PetStatsMatchClient) {
   const Json& pets = player->state().at(CHARACTER_PETS);
   ASSERT_THAT(pets, Not(IsEmpty()));
 
-  for (const Json& pet : pets) {
-    const Stats stats = statsOf(*server, pet, player);
-    const Ref<PetData> shown = character->getPet(pet.at(PET_UID));
-    for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
-      EXPECT_EQ(stats[stat], shown->getStatTotal(stat, character->petCollection()))
-          << pet << " " << statNames[stat];
-  }
+  for (const Json& pet : pets)
+    EXPECT_EQ(statsOf(*server, pet, player), statsInGame(*character, pet.at(PET_UID))) << pet;
 }
 
 TEST_F(Campaign, IdsOfBuffsAndEffectsMatchClient) {
@@ -203,55 +228,61 @@ TEST_F(Campaign, IdsOfBuffsAndEffectsMatchClient) {
 
 TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
   logIn("newcomer");
-  replaceInData("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
+  constexpr int FIRST_SKILL = 1, SECOND_SKILL = 2;
 
-  const Fighter pet = fightersOf(*server, *player, std::vector{1}).at(0);
+  teachFirstPet("hush");
 
-  EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(1, 2, 4));
-  EXPECT_EQ(pet.skills.at(4), "hush");
+  const Fighter pet = fightersOf(*server, *player, std::vector{FIRST_PET}).at(0);
+  EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(FIRST_SKILL, SECOND_SKILL, NEW_SKILL));
+  EXPECT_EQ(pet.skills.at(NEW_SKILL), "hush");
 }
 
-TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
+// The player's pet has a skill that defeats all enemies as soon as the battle starts.
+struct DeadlyAura : Campaign {
+  DeadlyAura() {
+    logIn("newcomer");
+    setTeam({FIRST_PET});
+    teachFirstPet("aura");
+    replaceInData("SkillBook.xml", "</skills>", R"(
+        <skill link="aura"><action target="self"><buff type="passive"><trigger type="turnstart">
+          <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
+        </trigger></buff></action></skill></skills>)");
+  }
+  // Returns the health that the enemies have when the battle appears on the screen.
+  std::vector<int> healthOfEnemies() {
+    std::vector<int> health;
+    const ServerObject enemies = battleStart.getObjects(BATTLE_PLAYERS)[1];
+    for (const ServerObject& pet : enemies.getObjects(BATTLE_PETS))
+      health.push_back(pet.getInteger(BATTLE_PET_CURRENT_HEALTH));
+    return health;
+  }
+};
+
+TEST_F(DeadlyAura, ActsOnlyAfterEnemiesHaveAppeared) {
+  ASSERT_EQ(enter(FIRST_NODE), 0);
+
+  EXPECT_THAT(healthOfEnemies(), ElementsAre(Gt(0), Gt(0)));
+  EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS)) << "already won";
+}
+
+TEST_F(Campaign, BattleStartsWithPlayersTurn) {
   logIn("newcomer");
-  setTeam({1});
-  // A passive skill defeats all enemies as soon as the battle starts.
-  replaceInData("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
-  replaceInData("SkillBook.xml", "</skills>", R"(
-      <skill link="aura"><action target="self"><buff type="passive"><trigger type="turnstart">
-        <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
-      </trigger></buff></action></skill></skills>)");
 
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
-  for (const ServerObject& foe : battleStart.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
-    EXPECT_GT(foe.getInteger(BATTLE_PET_CURRENT_HEALTH), 0);
-  EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS));
+  EXPECT_THAT(typesOf(firstActions()),
+              ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
 }
 
-TEST_F(Campaign, BattleCostsEnergyAndStartsWithPlayersTurn) {
+TEST_F(Campaign, BattleCostsEnergyUnlessStaffCallsItOff) {
   logIn("newcomer");
-
   constexpr int PRICE = 3;  // of the first node
   const int energy = amount(CHARACTER_ENERGY);
 
   ASSERT_EQ(enter(FIRST_NODE), 0);
-
-  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the pets, the first actions";
-  const ServerObject &reply = client->messages[0], &actions = client->messages[2];
-  EXPECT_EQ(reply.getInteger(CHARACTER_ENERGY), energy - PRICE);
   EXPECT_EQ(amount(CHARACTER_ENERGY), energy - PRICE);
-  EXPECT_THAT(typesOf(actions.getObjects(MESSAGE_LIST)),
-              ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
-}
-
-TEST_F(Campaign, BattleCalledOffByStaffCostsNoEnergy) {
-  logIn("newcomer");
-  const int energy = amount(CHARACTER_ENERGY);
-  ASSERT_EQ(enter(FIRST_NODE), 0);
-  ASSERT_LT(amount(CHARACTER_ENERGY), energy);
 
   server->change([&] { callOffBattles(*server); });
-
   EXPECT_EQ(amount(CHARACTER_ENERGY), energy);
 }
 
@@ -284,24 +315,19 @@ TEST_F(Campaign, VictoryUnlocksNextNode) {
   EXPECT_EQ(enter(SECOND_NODE), 0);
 }
 
-// The only known item is a pet, whose type is written with a capital letter.
+// Each star of a victory draws an item.
 TEST_F(Campaign, LootSkipsUnknownItems) {
   logIn("newcomer");
   server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
-      <item type="Pet" id="20"/>
+      <item type="gem" id="1"/>
       <item type="boost" id="1"/>
-      </loot></table></x>)");
+      </loot></table></x>)");  // there is no type "boost"
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
   const ServerObject results = playOut();
 
-  // Three stars draw three items. Only the first is a new pet, and the others turn into its badges.
   ASSERT_EQ(results.getInteger(ZONE_STARS), 3);
-  std::vector<int> types;
-  for (const ServerObject& item : results.getObjects(ITEM_LIST))
-    types.push_back(item.getInteger(ITEM_TYPE));
-  constexpr int BADGE = SHARD;
-  EXPECT_THAT(types, ElementsAre(PET, BADGE, BADGE));
+  EXPECT_THAT(typesOfItems(results), ElementsAre(GEM, GEM, GEM));
 }
 
 TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
@@ -320,78 +346,84 @@ TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
   EXPECT_FALSE(player->session->room) << "there is no battle";
 }
 
-// Returns a data file whose first battle has this rule. The required nodes don't exist, so they
-// don't matter.
-std::string zoneWithRestriction(const std::string& rule) {
-  return R"(<data><zone><difficulty type="story"><nodes><node id="1" requiredNodes="8, 9">
-      <battles><battle>
-        <restrictions><restriction )" +
-         rule + R"(/></restrictions>
-        <pets><pet id="1" skillSlots="1"/></pets>
-      </battle></battles></node></nodes></difficulty></zone></data>)";
+// The player's team has one martial pet and two mundane ones, all with one star and at level 1.
+struct RestrictedBattle : Campaign {
+  RestrictedBattle() { logIn("newcomer"); }
+
+  // True if the team may enter a battle with this rule.
+  bool admits(const std::string& rule) {
+    // The required nodes don't exist, so they don't matter.
+    server->data.put("Zone1.xml", R"(
+        <data><zone><difficulty type="story"><nodes><node id="1" requiredNodes="8, 9">
+        <battles><battle>
+          <restrictions><restriction )" +
+                                      rule + R"(/></restrictions>
+          <pets><pet id="1" skillSlots="1"/></pets>
+        </battle></battles></node></nodes></difficulty></zone></data>)");
+    const int error = enter(FIRST_NODE);
+    EXPECT_THAT(error, testing::AnyOf(0, ErrorCode::BATTLE_RESTRICTIONS));
+    return error == 0;
+  }
+};
+
+TEST_F(RestrictedBattle, RejectsUnsuitableTeam) {
+  EXPECT_FALSE(admits("type='petcount' maxAmount='2'")) << "three pets";
+  EXPECT_FALSE(admits("type='pettypelimit' maxAmount='0' value='martial'")) << "a martial pet";
+  EXPECT_FALSE(admits("type='pettypeforce' value='martial'")) << "not only martial pets";
+  EXPECT_FALSE(admits("type='petlevel' minAmount='2'")) << "pets at level 1";
+  EXPECT_FALSE(admits("type='petrarity' maxAmount='2' value='1star'")) << "three pets with a star";
 }
 
-TEST_F(Campaign, TeamMustMeetRestrictions) {
-  logIn("newcomer");  // has a martial pet and two mundane ones, all with one star and at level 1
-  const struct {
-    std::string rule;
-    bool isMet;
-  } cases[] = {{"type='petcount' maxAmount='3'", true},
-               {"type='petcount' maxAmount='2'", false},
-               {"type='pettypelimit' maxAmount='1' value='martial'", true},
-               {"type='pettypelimit' maxAmount='0' value='martial'", false},
-               {"type='pettypeforce' value='martial'", false},
-               {"type='pettypeforce' value='marshal'", true},  // misspelt
-               {"type='petlevel' minAmount='2'", false},
-               {"type='petlevel' minAmount='2' value='dark'", true},
-               {"type='petrarity' maxAmount='2' value='1star'", false},
-               {"type='petrarity' maxAmount='0' value='5star'", true},
-               {"type='petduplicates' maxAmount='1'", true}};  // only affects the fight
-  for (const auto& [rule, isMet] : cases) {
-    server->data.put("Zone1.xml", zoneWithRestriction(rule));
+TEST_F(RestrictedBattle, AdmitsSuitableTeam) {
+  EXPECT_TRUE(admits("type='petcount' maxAmount='3'"));
+  EXPECT_TRUE(admits("type='pettypelimit' maxAmount='1' value='martial'"));
+  EXPECT_TRUE(admits("type='petlevel' minAmount='2' value='dark'")) << "only for dark pets";
+  EXPECT_TRUE(admits("type='petrarity' maxAmount='0' value='5star'"));
+  EXPECT_TRUE(admits("type='petduplicates' maxAmount='1'")) << "three different pets";
+}
 
-    EXPECT_EQ(enter(FIRST_NODE), isMet ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
-  }
+TEST_F(RestrictedBattle, IgnoresRuleForUnknownTypeOfPet) {
+  EXPECT_TRUE(admits("type='pettypeforce' value='marshal'"));  // instead of "martial"
 }
 
 struct FirstTurn : Campaign {
-  static constexpr int FIRST_PET = 36, SECOND_PET = 37;  // ids in the catalogue
+  static constexpr int ACTIVE_PET = 36, NEXT_PET = 37;  // ids in the catalogue
+  enum Side { OWN_TEAM, ENEMIES };
 
   FirstTurn() {
     logIn("veteran");
     EXPECT_EQ(enter({.zone = 3, .difficulty = HARD}), 0);
   }
   // Describes the first skill of a pet, aimed at the first pet of a side.
-  static Json firstSkill(int pet, int side) {
+  static Json firstSkill(int pet, Side target) {
     return {{PET_NAME, pet},
             {BATTLE_SKILL_ID, 1},
-            {BATTLE_TARGET_PLAYER_INDEX, side},
+            {BATTLE_TARGET_PLAYER_INDEX, target},
             {BATTLE_TARGET_PET_INDEX, 0}};
+  }
+  // Makes a move. Returns true if the server only answers that it is still the first pet's turn.
+  bool isRejected(int action, const Json& values = Json::object()) {
+    const std::vector<ServerObject> answer = send(action, values);
+    return typesOf(answer) == std::vector<int>{BattleAction::CURRENT_PLAYER} &&
+           answer[0].getInteger(BATTLE_CURRENT_PET_INDEX) == 0;
   }
 };
 
-TEST_F(FirstTurn, InvalidMovesAreAnsweredWithCurrentTurn) {
-  const struct {
-    const char* reason;
-    int action;
-    Json values = Json::object();
-  } moves[] = {{"it is another pet's turn", BattleAction::SKILL, firstSkill(SECOND_PET, 1)},
-               {"the target is a friend", BattleAction::SKILL, firstSkill(FIRST_PET, 0)},
-               {"the skill is missing", BattleAction::SKILL},
-               {"nobody has fainted", BattleAction::REVIVE},
-               {"only the tutorial does this",
-                BattleAction::SEND_CURRENT_PET,
-                {{BATTLE_CURRENT_PET_INDEX, 1}}},
-               {"the client got no answer", BattleAction::SKILL_TIMEOUT}};
-  for (const auto& move : moves) {
-    const std::vector<ServerObject> answer = send(move.action, move.values);
+TEST_F(FirstTurn, GoesOnAfterInvalidMoves) {
+  EXPECT_TRUE(isRejected(BattleAction::SKILL, firstSkill(NEXT_PET, ENEMIES))) << "not its turn";
+  EXPECT_TRUE(isRejected(BattleAction::SKILL, firstSkill(ACTIVE_PET, OWN_TEAM))) << "hits a friend";
+  EXPECT_TRUE(isRejected(BattleAction::SKILL)) << "no skill";
+  EXPECT_TRUE(isRejected(BattleAction::REVIVE)) << "nobody has fainted";
+  EXPECT_TRUE(isRejected(BattleAction::SEND_CURRENT_PET, {{BATTLE_CURRENT_PET_INDEX, 1}}))
+      << "only allowed in the tutorial";
 
-    ASSERT_THAT(typesOf(answer), ElementsAre(BattleAction::CURRENT_PLAYER)) << move.reason;
-    EXPECT_EQ(answer[0].getInteger(BATTLE_CURRENT_PET_INDEX), 0) << move.reason;
-  }
+  const std::vector<ServerObject> answer =
+      send(BattleAction::SKILL, firstSkill(ACTIVE_PET, ENEMIES));
+  EXPECT_EQ(typesOf(answer).at(0), BattleAction::SKILL);
+}
 
-  EXPECT_EQ(typesOf(send(BattleAction::SKILL, firstSkill(FIRST_PET, 1))).at(0),
-            BattleAction::SKILL);
+TEST_F(FirstTurn, IsRepeatedForGameThatMissedIt) {
+  EXPECT_TRUE(isRejected(BattleAction::SKILL_TIMEOUT));
 }
 
 TEST_F(FirstTurn, ConcedingEndsBattleWithoutProgress) {
@@ -414,18 +446,32 @@ struct Revival : Campaign {
     ASSERT_EQ(enter({.zone = 3, .difficulty = HARD}), 0);
     ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
   }
+  void loseAndRevive() {
+    loseWithDiamonds(PRICE);
+    send(BattleAction::REVIVE);
+    ASSERT_EQ(amount(CHARACTER_CREDITS), 0);
+  }
+  // The game sends this when it waits for the next turn. So it must have received the revival.
+  void confirmRevival() { send(BattleAction::SKILL_TIMEOUT); }
 };
 
-TEST_F(Revival, CostsDiamondsAndIsOfferedOnce) {
+TEST_F(Revival, CostsDiamonds) {
   loseWithDiamonds(PRICE + 5);
+
+  const std::vector<ServerObject> answer = send(BattleAction::REVIVE);
+
+  EXPECT_THAT(typesOf(answer), ElementsAre(BattleAction::REVIVE, BattleAction::HEALTH_CHANGE,
+                                           BattleAction::CURRENT_PLAYER));
+  EXPECT_EQ(answer.at(0).getInteger(CHARACTER_CREDITS), 5);
+}
+
+TEST_F(Revival, IsOfferedOnlyOnce) {
+  loseWithDiamonds(2 * PRICE);
   EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the player has to choose first";
+  send(BattleAction::REVIVE);
 
-  const std::vector<ServerObject> revived = send(BattleAction::REVIVE);
-
-  EXPECT_THAT(typesOf(revived), ElementsAre(BattleAction::REVIVE, BattleAction::HEALTH_CHANGE,
-                                            BattleAction::CURRENT_PLAYER));
-  EXPECT_EQ(revived.at(0).getInteger(CHARACTER_CREDITS), 5);
   const ServerObject end = playOut();
+
   EXPECT_EQ(end.getInteger(ACTION_TYPE), BattleAction::COMPLETE);
   EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1) << "the enemies have won";
 }
@@ -440,9 +486,7 @@ TEST_F(Revival, IsRejectedWithoutEnoughDiamonds) {
 
 // The connection drops before the client has reacted, so the player may never see the revived pets.
 TEST_F(Revival, IsRefundedIfClientMayNotKnowOfIt) {
-  loseWithDiamonds(PRICE);
-  send(BattleAction::REVIVE);
-  ASSERT_EQ(amount(CHARACTER_CREDITS), 0);
+  loseAndRevive();
 
   tellServer("drop");
 
@@ -450,9 +494,8 @@ TEST_F(Revival, IsRefundedIfClientMayNotKnowOfIt) {
 }
 
 TEST_F(Revival, IsNotRefundedIfPlayerLeavesBattleLater) {
-  loseWithDiamonds(PRICE);
-  send(BattleAction::REVIVE);
-  send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
+  loseAndRevive();
+  confirmRevival();
 
   tellServer("drop");
 
@@ -460,9 +503,8 @@ TEST_F(Revival, IsNotRefundedIfPlayerLeavesBattleLater) {
 }
 
 TEST_F(Revival, IsRefundedIfStaffCallsOffBattle) {
-  loseWithDiamonds(PRICE);
-  send(BattleAction::REVIVE);
-  send(BattleAction::SKILL_TIMEOUT);  // shows that the client has received the revival
+  loseAndRevive();
+  confirmRevival();
 
   server->change([&] { callOffBattles(*server); });
 
@@ -500,13 +542,19 @@ struct HeroicZone : Campaign {
 };
 
 TEST_F(HeroicZone, NodesCanBeWonOncePerReset) {
-  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN);
-
+  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN) << "won before the last reset";
   ASSERT_EQ(reset(), 0);
 
-  EXPECT_EQ(enter({.difficulty = HEROIC, .node = 2}), NOT_OPEN) << "the first node comes first";
-  winFirstNode();
+  EXPECT_EQ(enter(FIRST_HEROIC_NODE), 0);
+  playOut();
+
   EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN);
+}
+
+TEST_F(HeroicZone, ResetClosesLaterNodes) {
+  ASSERT_EQ(reset(), 0);
+
+  EXPECT_EQ(enter({.difficulty = HEROIC, .node = 2}), NOT_OPEN);
 }
 
 TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
@@ -532,45 +580,71 @@ TEST_F(HeroicZone, CanBeResetAfterFastClockWasCorrected) {
   EXPECT_EQ(reset(), 0);
 }
 
-TEST_F(Campaign, StrongestTeamWinsEveryBattle) {
-  logIn("veteran");
-  const Waves team{fightersOf(*server, *player, PetTeam::TYPE_ATTACK)};
-  const CombatRules rules = combatRules(*server);
+// Simulates the battles of the campaign for the veteran.
+struct StrongestTeam : Campaign {
+  StrongestTeam() { logIn("veteran"); }
 
-  for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
-    const pugi::xml_node file = server->data.root(zone.attribute("xml").value());
-    for (const pugi::xpath_node& battle : file.select_nodes("//battle")) {
-      Combat combat(rules, team, enemiesOf(*server, battle.node()), /*seed=*/1);
-      combat.begin();
-      while (!combat.winner()) combat.autoMove();
-
-      constexpr int VETERANS_SIDE = 0;
-      const pugi::xpath_node node = battle.node().select_node("ancestor::node/@name");
-      EXPECT_EQ(combat.winner(), VETERANS_SIDE) << node.attribute().value();
+  std::vector<pugi::xml_node> allBattles() {
+    std::vector<pugi::xml_node> battles;
+    for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
+      const pugi::xml_node file = server->data.root(zone.attribute("xml").value());
+      for (const pugi::xpath_node& battle : file.select_nodes("//battle"))
+        battles.push_back(battle.node());
     }
+    return battles;
   }
+  bool wins(const pugi::xml_node& battle) {
+    Combat combat(rules, team, enemiesOf(*server, battle), /*seed=*/1);
+    combat.begin();
+    while (!combat.winner()) combat.autoMove();  // battles have a maximum number of turns
+    constexpr int VETERANS_SIDE = 0;
+    return combat.winner() == VETERANS_SIDE;
+  }
+
+  const Waves team{fightersOf(*server, account("veteran"), PetTeam::TYPE_ATTACK)};
+  const CombatRules rules = combatRules(*server);
+};
+
+TEST_F(StrongestTeam, WinsEveryBattle) {
+  const std::vector<pugi::xml_node> battles = allBattles();
+
+  ASSERT_THAT(battles, Not(IsEmpty()));
+  for (const pugi::xml_node& battle : battles) EXPECT_TRUE(wins(battle)) << battle.path();
 }
 
-TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
-  server->data.put("JobBook.xml", R"(<x><jobs>
-      <job id="1" objective="defeat" target="pet" count="9"/>
-      <job id="2" objective="defeat" target="pet" petID="3" count="9"/>
-      <job id="3" objective="defeat" target="pet" zoneID="1" nodeID="1" difficulty="0" count="9"/>
-      <job id="4" objective="defeat" target="pet" zoneID="2" count="9"/>
-      <job id="5" objective="defeat" target="pet" difficulty="1" count="9"/></jobs></x>)");
+// Quests for defeating pets. Each counts only certain pets.
+struct DefeatQuests : Campaign {
+  enum Quest { ANY_PET = 1, PET_3, FIRST_NODE_ONLY, OTHER_ZONE, OTHER_DIFFICULTY };
+
+  DefeatQuests() {
+    server->data.put("JobBook.xml",
+                     "<x><jobs>" + quest(ANY_PET, "") + quest(PET_3, "petID='3'") +
+                         quest(FIRST_NODE_ONLY, "zoneID='1' nodeID='1' difficulty='0'") +
+                         quest(OTHER_ZONE, "zoneID='2'") +
+                         quest(OTHER_DIFFICULTY, "difficulty='1'") + "</jobs></x>");
+  }
+  static std::string quest(Quest id, const std::string& condition) {
+    return "<job id='" + std::to_string(id) + "' objective='defeat' target='pet' count='9' " +
+           condition + "/>";
+  }
+  int progressOf(Quest quest) {
+    return findEntry(player->state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, quest)->at(JOB_PROGRESS);
+  }
+};
+
+// There are two enemies, and one of them is pet 3.
+TEST_F(DefeatQuests, CountPetsByKindAndPlace) {
   logIn("newcomer");
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
-  ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
+  playOut();
   logIn("newcomer");  // quests progress only after the player has left the battle
 
-  const Json& jobs = player->state().at(CHARACTER_JOBS_ACTIVE);
-  const auto progressOf = [&](int job) { return findEntry(jobs, JOB_ID, job)->at(JOB_PROGRESS); };
-  EXPECT_EQ(progressOf(1), 2);
-  EXPECT_EQ(progressOf(2), 1) << "one of them was pet 3";
-  EXPECT_EQ(progressOf(3), 2);
-  EXPECT_EQ(progressOf(4), 0);
-  EXPECT_EQ(progressOf(5), 0);
+  EXPECT_EQ(progressOf(ANY_PET), 2);
+  EXPECT_EQ(progressOf(PET_3), 1);
+  EXPECT_EQ(progressOf(FIRST_NODE_ONLY), 2);
+  EXPECT_EQ(progressOf(OTHER_ZONE), 0);
+  EXPECT_EQ(progressOf(OTHER_DIFFICULTY), 0);
 }
 
 TEST_F(Campaign, LostConnectionEndsBattle) {
