@@ -17,15 +17,16 @@ using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not,
     testing::Test;
 namespace fs = std::filesystem;
 
-static std::atomic<int> pendingLookUps, lookUpsOfTestHosts;
+static std::atomic<int> lookUps, pendingLookUps;  // of names ending in ".test" or ".invalid"
 static std::atomic<bool> lookUpMayEnd;
 
 // Simulates a name server that never answers for names ending in ".invalid".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
-  if (name && std::string_view(name).ends_with(".test")) ++lookUpsOfTestHosts;
-  if (!name || !std::string_view(name).ends_with(".invalid"))
-    return lookUp(name, service, hints, found);
+  const std::string_view host = name ? name : "";
+  if (host.ends_with(".test") || host.ends_with(".invalid")) ++lookUps;
+  if (!host.ends_with(".invalid")) return lookUp(name, service, hints, found);
+
   ++pendingLookUps;
   for (int i = 0; i < 3000 && !lookUpMayEnd; ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -70,6 +71,7 @@ struct WebTest : Test {
       response.set_redirect("/large");
     });
     web.Get("/never", [this](const httplib::Request&, httplib::Response&) {
+      ++unanswered;
       while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     });
     web.Get("/drip", [this](const httplib::Request&, httplib::Response& response) {
@@ -91,19 +93,26 @@ struct WebTest : Test {
     thread.join();
   }
 
+  // Returns a callback that keeps the reply to a request.
   WebRequest::Done keep() {
     return [this](const WebReply& given) {
       reply = given;
       ++replies;
     };
   }
+  // Waits for the reply, and returns it.
   const WebReply& answer() {
     replies = 0;
     EXPECT_TRUE(until([this] { return replies > 0; }));
     return reply;
   }
+  const WebReply& load(const std::string& url, const WebOptions& options = {}) {
+    WebRequest::get(url, nullptr, keep(), options);
+    return answer();
+  }
 
   std::atomic<bool> over = false;
+  std::atomic<int> unanswered = 0;  // requests for the page /never
   httplib::Server web;
   std::uint16_t port;
   std::string address;
@@ -159,9 +168,9 @@ TEST_F(WebTest, SendsJsonWithHeadersEvenAfterRedirect) {
 }
 
 TEST_F(WebTest, ErrorReplyIncludesBody) {
-  WebRequest::get(address + "/missing", nullptr, keep());
+  load(address + "/missing");
 
-  EXPECT_FALSE(answer().ok());
+  EXPECT_FALSE(reply.ok());
   EXPECT_EQ(reply.status, 404);
   EXPECT_EQ(reply.body, "no such thing");
 }
@@ -182,27 +191,19 @@ TEST_F(WebTest, ReportsGrowingProgress) {
 }
 
 TEST_F(WebTest, FailsIfReplyExceedsSizeLimit) {
-  WebRequest::get(address + "/large", nullptr, keep(), {.maxSize = LARGE - 1});
-
-  EXPECT_FALSE(answer().ok());
+  EXPECT_FALSE(load(address + "/large", {.maxSize = LARGE - 1}).ok());
 }
 
 TEST_F(WebTest, OnlyWebAddressesAreLoaded) {
   const std::string redirectToFile = address + "/file";
   for (const std::string& url : {std::string("file:///etc/passwd"), std::string("etc/passwd"),
                                  std::string("ftp://127.0.0.1/"), std::string(), redirectToFile}) {
-    WebRequest::get(url, nullptr, keep());
-
-    EXPECT_FALSE(answer().ok()) << url;
+    EXPECT_FALSE(load(url).ok()) << url;
     EXPECT_EQ(reply.body, "") << url;
   }
 }
 
-TEST_F(WebTest, FailsIfThereIsNoServer) {
-  WebRequest::get("http://127.0.0.1:1/", nullptr, keep());
-
-  EXPECT_FALSE(answer().ok());
-}
+TEST_F(WebTest, FailsIfThereIsNoServer) { EXPECT_FALSE(load("http://127.0.0.1:1/").ok()); }
 
 TEST_F(WebTest, HeaderCannotContainAnother) {
   WebRequest::postJson(address + "/echo", "{}", nullptr, keep(),
@@ -235,67 +236,114 @@ TEST_F(WebTest, RequestEndsWithItsOwnerOrWhenCanceled) {
   EXPECT_EQ(replies, 0);
 }
 
-TEST_F(WebTest, UrgentAndNewerDownloadsComeFirst) {
-  const auto owner = make<Owner>();
-  std::vector<Ref<WebRequest>> slow(6);  // the maximum number of simultaneous requests
-  for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
-  std::string arrived;
-  const auto request = [&](char name) {
-    return WebRequest::get(address + "/moved", nullptr,
-                           [&arrived, name](const WebReply&) { arrived += name; });
-  };
+// All connections are busy, so further downloads have to wait.
+struct WaitingDownloads : WebTest {
+  WaitingDownloads() {
+    for (int i = 1; i <= MAX_CONNECTIONS; ++i) {
+      busy.push_back(WebRequest::get(address + "/never", owner, keep()));
+      EXPECT_TRUE(until([&] { return unanswered == i; }));
+    }
+  }
+  Ref<WebRequest> request(const std::string& name) {
+    return WebRequest::get(address + "/large", owner,
+                           [this, name](const WebReply&) { arrived.push_back(name); });
+  }
+  // Finishes the two waiting downloads one after the other, and returns their names.
+  const std::vector<std::string>& order() {
+    busy[0]->cancel();
+    EXPECT_TRUE(until([this] { return arrived.size() == 2; }));
+    return arrived;
+  }
 
-  const auto a = request('a'), b = request('b'), c = request('c');  // at the same time
-  Loop::step(10);
-  const auto newer = request('n');
-  Loop::step(10);
-  b->hurry();
-  slow[0]->cancel();  // makes room for one request at a time
+  static constexpr int MAX_CONNECTIONS = 6;
+  const Ref<Owner> owner = make<Owner>();  // ends all requests after the test
+  std::vector<Ref<WebRequest>> busy;
+  std::vector<std::string> arrived;
+};
 
-  EXPECT_TRUE(until([&] { return arrived.size() == 4; }));
-  EXPECT_EQ(arrived, "bnac") << "the urgent one, the newest one, and the others in their order";
+TEST_F(WaitingDownloads, StartWithNewest) {
+  request("old");
+  Loop::step(10);
+  request("new");
+
+  EXPECT_THAT(order(), ElementsAre("new", "old"));
 }
 
-// At one frame per second, the loop usually sleeps for most of a second. During a download, it must
-// wake up much earlier.
-TEST_F(WebTest, DownloadsDoNotWaitForNextFrame) {
-  Loop::setFrameRate(1);
+TEST_F(WaitingDownloads, StartWithUrgentOne) {
+  const Ref<WebRequest> urgent = request("urgent");
+  Loop::step(10);
+  request("new");
+  Loop::step(10);
 
+  urgent->hurry();
+
+  EXPECT_THAT(order(), ElementsAre("urgent", "new"));
+}
+
+TEST_F(WaitingDownloads, KeepOrderIfRequestedTogether) {
+  request("first");
+  request("second");
+
+  EXPECT_THAT(order(), ElementsAre("first", "second"));
+}
+
+// The loop sleeps until the next frame, which is almost a second away.
+struct OneFramePerSecond : WebTest {
+  OneFramePerSecond() { Loop::setFrameRate(1); }
+  ~OneFramePerSecond() override { Loop::setFrameRate(30); }
+};
+
+TEST_F(OneFramePerSecond, DoesNotDelayDownload) {
   WebRequest::get(address + "/large", nullptr, keep());
-  EXPECT_LT(Loop::idle(), 10) << "milliseconds until the loop continues";
-  EXPECT_TRUE(answer().ok());
 
-  Loop::step(10);
-  EXPECT_GT(Loop::idle(), 100) << "nothing is loading any more";
-  Loop::setFrameRate(30);
+  EXPECT_LT(Loop::idle(), 10) << "milliseconds until the loop wakes up";
+  EXPECT_TRUE(answer().ok());
 }
 
-// HTTP/2 would use a single connection, in which urgent downloads wait behind the others. A secure
-// connection begins with a list of the protocols that the client accepts. Each name follows a byte
-// with its length.
-TEST_F(WebTest, SecureConnectionsDoNotOfferHttp2) {
-  asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
-  asio::ip::tcp::socket peer(Network::context());
-  std::string greeting(4096, ' ');
+TEST_F(OneFramePerSecond, LetsLoopSleepAfterDownload) {
+  load(address + "/large");
+  Loop::step(10);
+
+  EXPECT_GT(Loop::idle(), 100) << "milliseconds until the loop wakes up";
+}
+
+// A server that only reads what clients say first.
+struct SilentServer : Test {
+  SilentServer() {
+    acceptor.async_accept(peer, [this](const asio::error_code&) {
+      peer.async_read_some(asio::buffer(heard), [this](auto, std::size_t read) { size = read; });
+    });
+  }
+  // Begins a secure request. Returns its first message, which lists the protocols that the client
+  // accepts.
+  const std::string& greetingOfSecureRequest() {
+    const auto port = std::to_string(acceptor.local_endpoint().port());
+    const auto request = WebRequest::get("https://127.0.0.1:" + port, nullptr, {});
+    EXPECT_TRUE(until([this] { return size > 0; }));
+    request->cancel();
+    return heard;
+  }
+
+  asio::ip::tcp::acceptor acceptor{Network::context(), {asio::ip::address_v4::loopback(), 0}};
+  asio::ip::tcp::socket peer{Network::context()};
+  std::string heard = std::string(4096, ' ');
   std::size_t size = 0;
-  acceptor.async_accept(peer, [&](const asio::error_code&) {
-    peer.async_read_some(asio::buffer(greeting), [&](auto, std::size_t read) { size = read; });
-  });
+};
 
-  const auto owner = make<Owner>();
-  const auto port = std::to_string(acceptor.local_endpoint().port());
-  WebRequest::get("https://127.0.0.1:" + port, owner, keep());
-  ASSERT_TRUE(until([&] { return size > 0; }));
+// HTTP/2 would use a single connection, in which urgent downloads wait behind the others.
+TEST_F(SilentServer, IsNotOfferedHttp2) {
+  const std::string greeting = greetingOfSecureRequest();
 
+  // A byte with the length precedes each name.
   EXPECT_THAT(greeting, HasSubstr("\x08http/1.1"));
   EXPECT_THAT(greeting, Not(HasSubstr("\x02h2")));
 }
 
 TEST_F(WebTest, UnreachableFirstAddressLeavesTimeForNext) {
   const DeadAddress dead(port);
-  WebRequest::get("http://21.test:" + std::to_string(port) + "/large", nullptr, keep(),
-                  {.timeout = 3});
-  EXPECT_TRUE(answer().ok());
+  const std::string hostWithTwoAddresses = "http://21.test:" + std::to_string(port);
+
+  EXPECT_TRUE(load(hostWithTwoAddresses + "/large", {.timeout = 3}).ok());
 }
 
 // Serves the page /port, which contains the client's port. Connections stay open for a second
@@ -307,25 +355,25 @@ struct OpenConnections : WebTest {
       response.set_content(std::to_string(request.remote_port), "text/plain");
     });
   }
-  std::string askForPort() {
-    WebRequest::get("http://1.test:" + std::to_string(port) + "/port", nullptr, keep());
-    return answer().body;
-  }
+  // Returns the client's port, which is different for each connection.
+  std::string askForPort() { return load("http://1.test:" + std::to_string(port) + "/port").body; }
+  // Only connections of at least a second can be forgotten, because their age is measured in whole
+  // seconds.
+  static void letConnectionsAge() { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); }
 };
 
 // After a change of network, old connections no longer work, and host names may have new addresses.
 TEST_F(OpenConnections, AreNotReusedAfterChangeOfNetwork) {
-  const std::string before = askForPort();
-  const int lookUpsBefore = lookUpsOfTestHosts;
-  // Connections are forgotten by their age, which is measured in whole seconds.
-  std::this_thread::sleep_for(std::chrono::milliseconds(2100));
+  const std::string oldPort = askForPort();
+  const int oldLookUps = lookUps;
+  letConnectionsAge();
 
   WebRequest::forgetConnections();
 
-  const std::string after = askForPort();
-  EXPECT_NE(after, before);
-  EXPECT_GT(lookUpsOfTestHosts, lookUpsBefore);
-  EXPECT_EQ(askForPort(), after) << "new connections can be reused";
+  const std::string newPort = askForPort();
+  EXPECT_NE(newPort, oldPort);
+  EXPECT_GT(lookUps, oldLookUps);
+  EXPECT_EQ(askForPort(), newPort) << "new connections can be reused";
 }
 
 TEST_F(OpenConnections, AreCheckedAfter45SecondsOfSilence) {
@@ -336,25 +384,21 @@ TEST_F(OpenConnections, AreCheckedAfter45SecondsOfSilence) {
   askForPort();  // the last request of this connection, so that the server can stop at once
 }
 
+struct Compression : WebTest {
+  // Loads the page /large from this host. Returns the number of bytes sent over the network.
+  double bytesSentBy(const std::string& host) {
+    double loaded = 0;
+    const auto onProgress = [&](double bytes, double) { loaded = bytes; };
+    load("http://" + host + ":" + std::to_string(port) + "/large", {.progress = onProgress});
+    EXPECT_EQ(reply.body.size(), LARGE);
+    return loaded;
+  }
+};
+
 // The name "far.localhost" leads to this machine, but the game treats it like any other host.
-TEST_F(WebTest, FilesFromOtherMachinesAreCompressed) {
-  double loaded = 0, expected = 0;
-  const auto load = [&](const std::string& host) {
-    const auto onProgress = [&](double bytes, double total) {
-      loaded = bytes;
-      expected = total;
-    };
-    WebRequest::get("http://" + host + ":" + std::to_string(port) + "/large", nullptr, keep(),
-                    {.progress = onProgress});
-    EXPECT_EQ(answer().body.size(), LARGE);
-    EXPECT_EQ(loaded, expected);
-  };
-
-  load("127.0.0.1");
-  EXPECT_EQ(loaded, LARGE);
-
-  load("far.localhost");
-  EXPECT_LT(loaded, LARGE);
+TEST_F(Compression, IsOnlyUsedByOtherMachines) {
+  EXPECT_EQ(bytesSentBy("127.0.0.1"), LARGE);
+  EXPECT_LT(bytesSentBy("far.localhost"), LARGE);
 }
 
 // The page /drip sends one byte after the other, and never ends.
@@ -392,18 +436,18 @@ TEST_F(WebTest, LocalAddressesBypassProxy) {
   const WithVariable noExceptions("no_proxy", ""), noOtherExceptions("NO_PROXY", "");
   const WithVariable missingProxy("http_proxy", "http://127.0.0.1:1");
 
-  WebRequest::get(address + "/large", nullptr, keep());
-
-  EXPECT_TRUE(answer().ok());
+  EXPECT_TRUE(load(address + "/large").ok());
 }
 
 TEST_F(WebTest, ProbeReportsWhetherServerAnswers) {
-  std::string heard;
-  const auto hear = [&](bool reachable) { heard += reachable ? 'y' : 'n'; };
-  probeAddress(address + "/large", nullptr, hear);
-  EXPECT_TRUE(until([&] { return heard == "y"; }));
-  probeAddress("http://127.0.0.1:1/", nullptr, hear);
-  EXPECT_TRUE(until([&] { return heard == "yn"; }));
+  std::vector<bool> reachable;
+  const auto remember = [&](bool answers) { reachable.push_back(answers); };
+
+  probeAddress(address + "/large", nullptr, remember);
+  EXPECT_TRUE(until([&] { return reachable == std::vector{true}; }));
+
+  probeAddress("http://127.0.0.1:1/", nullptr, remember);
+  EXPECT_TRUE(until([&] { return reachable == std::vector{true, false}; }));
 }
 
 // Installs a browser that writes its address into a file.
@@ -453,12 +497,19 @@ constexpr std::uint32_t RED = 0xFFFF0000;
 // Serves a folder with a red drawing of 8 by 4 pixels. Next to the folder is a secret file.
 struct ContentFolder : Test {
   ContentFolder() {
-    write(content / "images/pet.svg", DRAWING);
+    draw("images/pet", DRAWING);
     write(top / "secret.txt", "secret");
     write(top / "secret.svg", DRAWING);
   }
   ~ContentFolder() override { fs::remove_all(top); }
 
+  // Saves a drawing in the folder, and forgets its picture from an earlier run.
+  void draw(const std::string& name, const std::string& drawing) {
+    const fs::path file = content / (name + ".svg");
+    fs::create_directories(file.parent_path());
+    write(file, drawing);
+    fs::remove(cached(drawing));
+  }
   std::string get(const std::string& path) {
     const auto result = client.Get(path);
     return result && result->status == 200 ? result->body : "nothing";
@@ -467,11 +518,15 @@ struct ContentFolder : Test {
     const std::string file = get(path);
     return RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end()));
   }
+  bool isRedRectangle(const std::string& path) {
+    return picture(path).data == std::vector(WIDTH * HEIGHT, RED);
+  }
   // Returns where the host keeps the picture of a drawing.
   static fs::path cached(const std::string& drawing) {
     return Files::project("build/pictures") / (md5(drawing) + ".png");
   }
 
+  static constexpr int WIDTH = 8, HEIGHT = 4;
   static constexpr const char* DRAWING =
       "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
       "fill='red'/></svg>";
@@ -480,7 +535,9 @@ struct ContentFolder : Test {
     fs::create_directories(top / "content/images");  // must exist before the host starts
     return top / "content";
   }();
-  ContentHost host{content, 0, {{"/Server.xml", "<server/>"}}};
+  ContentHost host{content, 0, {{"/Server.xml", "<server/>"}}, [](const WebCall&) {
+                     return WebAnswer{200, ""};
+                   }};
   httplib::Client client{"127.0.0.1", host.port()};
 };
 
@@ -499,26 +556,23 @@ TEST_F(ContentFolder, DoesNotRevealFilesOutside) {
     EXPECT_EQ(get(path), "nothing") << path;
 }
 
-// Most drawings have a size in pixels, like pet.svg in this folder. In wide.svg, only the view box
-// says how large the picture has to be.
+// The folder contains only pet.svg.
 TEST_F(ContentFolder, DrawingsAreServedAsPictures) {
-  const std::string wide =
-      "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
-      "<rect x='-4' y='-2' width='8' height='4' fill='red'/></svg>";
-  write(content / "images/wide.svg", wide);
-  fs::remove(cached(wide));  // left by an earlier run
+  EXPECT_TRUE(isRedRectangle("/images/pet.png"));
+  EXPECT_TRUE(isRedRectangle("/images/pet.jpg")) << "also a PNG, so the colour is exact";
+}
 
-  for (const char* path : {"/images/pet.png", "/images/pet.jpg", "/images/wide.png"})
-    EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, RED))) << path;
+TEST_F(ContentFolder, ViewBoxDeterminesSizeOfDrawingInPerCent) {
+  draw("images/wide",
+       "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
+       "<rect x='-4' y='-2' width='8' height='4' fill='red'/></svg>");
+
+  EXPECT_TRUE(isRedRectangle("/images/wide.png"));
 }
 
 TEST_F(ContentFolder, DrawingsTooLongForGameAreScaledDown) {
-  const std::string tall = "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='20000'/>";
-  const std::string wide = "<svg xmlns='http://www.w3.org/2000/svg' width='20000' height='10'/>";
-  write(content / "images/tall.svg", tall);
-  write(content / "images/wide.svg", wide);
-  fs::remove(cached(tall));  // left by an earlier run
-  fs::remove(cached(wide));
+  draw("images/tall", "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='20000'/>");
+  draw("images/wide", "<svg xmlns='http://www.w3.org/2000/svg' width='20000' height='10'/>");
 
   EXPECT_EQ(picture("/images/tall.png").height, Pixels::maxSize);
   EXPECT_EQ(picture("/images/wide.png").width, Pixels::maxSize);
@@ -552,15 +606,15 @@ TEST_F(ContentFolder, PicturesOfEarlierRunsAreReused) {
   EXPECT_EQ(get("/images/old.png"), "kept");
 }
 
+// Scripts draw most of the game's pictures, such as this coin.
 TEST_F(ContentFolder, OwnDrawingsReplaceThoseOfScripts) {
-  const std::string gold = "zembo_assets/images/currency/icon/gold";
-  EXPECT_EQ(picture("/" + gold + ".png").width, 128);
+  const std::string coin = "zembo_assets/images/currency/icon/gold";
+  EXPECT_FALSE(isRedRectangle("/" + coin + ".png"));
 
-  fs::create_directories((content / gold).parent_path());
-  write(content / (gold + ".svg"), DRAWING);
+  draw(coin, DRAWING);
 
-  EXPECT_EQ(picture("/" + gold + ".png").width, 8);
-  EXPECT_EQ(get("/" + gold + ".svg"), DRAWING);
+  EXPECT_TRUE(isRedRectangle("/" + coin + ".png"));
+  EXPECT_EQ(get("/" + coin + ".svg"), DRAWING);
 }
 
 TEST_F(ContentFolder, RequestForSamePartTwiceIsRejected) {
@@ -570,61 +624,59 @@ TEST_F(ContentFolder, RequestForSamePartTwiceIsRejected) {
   EXPECT_EQ(reply->status, 416);
 }
 
-TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
-  const fs::path folder = fs::path(TempDir()) / "copies", drawing = folder / "pet.svg";
-  fs::create_directories(folder);
-  ContentHost host(folder, 0, {});
-  httplib::Client client("127.0.0.1", host.port());
-  const auto changed = fs::file_time_type::clock::now();
-  std::set<std::string> pictures;
-  int width = 0;
-  for (const std::string path : {"/pet.png", "//pet.png", "/./pet.png"}) {
-    // Change the drawing but not its date. The host must still return the existing picture.
-    ++width;
-    write(drawing, "<svg xmlns='http://www.w3.org/2000/svg' height='1' width='" +
-                       std::to_string(width) + "'/>");
-    fs::last_write_time(drawing, changed);
-    const auto reply = client.Get(path);
-    ASSERT_TRUE(reply && reply->status == 200) << path;
-    pictures.insert(reply->body);
-  }
-  EXPECT_EQ(pictures.size(), 1u);
+// The host draws a picture again only if the date of its drawing has changed.
+TEST_F(ContentFolder, PictureIsDrawnOnceHoweverItsPathIsWritten) {
+  const std::string picture = get("/images/pet.png");
+  const fs::path drawing = content / "images/pet.svg";
+  const fs::file_time_type date = fs::last_write_time(drawing);
+  write(drawing, "<svg xmlns='http://www.w3.org/2000/svg' width='1' height='1'/>");
+  fs::last_write_time(drawing, date);
+
+  EXPECT_EQ(get("/images/pet.png"), picture);
+  EXPECT_EQ(get("//images/pet.png"), picture);
+  EXPECT_EQ(get("/images/./pet.png"), picture);
+}
+
+#if !__has_feature(address_sanitizer)  // keeps freed memory
+double usedMegabytes() {
+  long total = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> total >> resident;
+  return resident * sysconf(_SC_PAGESIZE) / 1e6;
 }
 
 // Matching a path with a regular expression can use much memory for each character. Every thread
 // would keep that memory on its stack.
-TEST(ContentHost, LongPathsNeedLittleMemory) {
-#if __has_feature(address_sanitizer)
-  GTEST_SKIP() << "The sanitizer keeps freed memory.";
-#endif
-  const auto usedMegabytes = [] {
-    long total = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> total >> resident;
-    return resident * sysconf(_SC_PAGESIZE) / 1e6;
-  };
-  ContentHost host(TempDir(), 0, {}, [](const WebCall&) { return WebAnswer{200, ""}; });
-  httplib::Client client("127.0.0.1", host.port());
-  client.set_read_timeout(0, 100'000);
+TEST_F(ContentFolder, LongPathsNeedLittleMemory) {
   const std::string longName(8000, 'a');
-  client.Get("/a.png");
+  get("/a.png");
   const double before = usedMegabytes();
 
-  for (int i = 0; i < 10; ++i)  // each request uses another thread
-    for (const std::string& path : {"/" + longName + ".png", "/web/" + longName}) client.Get(path);
+  for (int i = 0; i < 10; ++i) {  // each request uses another thread
+    EXPECT_EQ(get("/" + longName + ".png"), "nothing");
+    EXPECT_EQ(get("/web/" + longName), "nothing");
+  }
 
   EXPECT_LT(usedMegabytes() - before, 10);
 }
+#endif
 
-// Serves the file /a.txt to clients that have only sent the beginning of their request.
+// Serves the file /a.txt to clients that send their request in parts.
 struct SlowClients : Test {
   SlowClients() { write(folder / "a.txt", "text"); }
   ~SlowClients() override { fs::remove_all(folder); }
 
-  asio::ip::tcp::socket connect() {
+  // Connects a client that sends only the beginning of its request.
+  asio::ip::tcp::socket connectAndSend(const std::string& beginning) {
     asio::ip::tcp::socket client(context);
     client.connect({asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(host.port())});
-    asio::write(client, asio::buffer(std::string("GET /")));
+    asio::write(client, asio::buffer(beginning));
     return client;
+  }
+  static std::string readAnswer(asio::ip::tcp::socket& client) {
+    std::string answer;
+    asio::error_code end;
+    asio::read(client, asio::dynamic_buffer(answer), end);
+    return answer;
   }
 
   const fs::path folder = [] {
@@ -638,7 +690,7 @@ struct SlowClients : Test {
 
 TEST_F(SlowClients, DoNotBlockOthers) {
   std::vector<asio::ip::tcp::socket> slow;
-  for (int i = 0; i < 200; ++i) slow.push_back(connect());
+  for (int i = 0; i < 200; ++i) slow.push_back(connectAndSend("GET /"));
 
   const auto file = httplib::Client("127.0.0.1", host.port()).Get("/a.txt");
 
@@ -648,49 +700,45 @@ TEST_F(SlowClients, DoNotBlockOthers) {
 
 // On a busy machine, more than a second can pass between two parts of a request.
 TEST_F(SlowClients, GetAnswer) {
-  asio::ip::tcp::socket slow = connect();
+  asio::ip::tcp::socket client = connectAndSend("GET /a.txt");
   std::this_thread::sleep_for(std::chrono::milliseconds(1500));
 
-  // connect() has already sent "GET /".
-  asio::write(slow, asio::buffer(std::string("a.txt HTTP/1.1\r\n\r\n")));
+  asio::write(client, asio::buffer(std::string(" HTTP/1.1\r\n\r\n")));
 
-  std::string response;
-  asio::error_code end;
-  asio::read(slow, asio::dynamic_buffer(response), end);
-  EXPECT_THAT(response, EndsWith("text"));
+  EXPECT_THAT(readAnswer(client), EndsWith("text"));
 }
 
 // Secure requests
 
-TEST_F(WebTest, SecureRequestMayBeUnencryptedOnThisMachine) {
-  WebRequest::get(address + "/large", nullptr, keep(), {.secure = true});
+// Requests that contain passwords or tokens.
+struct SecureRequest : WebTest {
+  SecureRequest() {
+    catchFlaws([this](const std::string& flaw) { flaws.push_back(flaw); });
+  }
+  ~SecureRequest() override { catchFlaws(nullptr); }
 
-  EXPECT_TRUE(answer().ok());
-}
+  bool succeeds(const std::string& url) { return load(url, {.secure = true}).ok(); }
 
-// A redirect could lead to another machine.
-TEST_F(WebTest, SecureRequestDoesNotFollowUnencryptedRedirect) {
-  WebRequest::get(address + "/moved", nullptr, keep());
-  ASSERT_TRUE(answer().ok());
+  std::vector<std::string> flaws;  // reported to the developers
+};
 
-  WebRequest::get(address + "/moved", nullptr, keep(), {.secure = true});
-  EXPECT_FALSE(answer().ok());
+TEST_F(SecureRequest, MayBeUnencryptedOnThisMachine) { EXPECT_TRUE(succeeds(address + "/large")); }
+
+// The page /moved leads to /large. Other redirects could lead to another machine.
+TEST_F(SecureRequest, DoesNotFollowUnencryptedRedirect) {
+  EXPECT_TRUE(load(address + "/moved").ok()) << "other requests follow it";
+  EXPECT_FALSE(succeeds(address + "/moved"));
 }
 
 // These addresses only look like those of this machine.
-TEST_F(WebTest, SecureRequestNeedsEncryptionForOtherMachines) {
-  std::vector<std::string> reports;
-  catchFlaws([&](const std::string& flaw) { reports.push_back(flaw); });
+TEST_F(SecureRequest, IsNotSentUnencryptedToOtherMachine) {
+  const int lookUpsBefore = lookUps;
 
-  for (const char* url : {"http://127.0.0.1.invalid/", "http://127.0.0.1@host.invalid/"}) {
-    WebRequest::get(url, nullptr, keep(), {.secure = true});
-    EXPECT_FALSE(answer().ok()) << url;
-    EXPECT_THAT(reply.error, Not(HasSubstr("resolve")))
-        << "it must fail before the name is looked up";
-  }
+  EXPECT_FALSE(succeeds("http://127.0.0.1.invalid/"));
+  EXPECT_FALSE(succeeds("http://127.0.0.1@host.invalid/"));
 
-  catchFlaws(nullptr);
-  EXPECT_THAT(reports, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
+  EXPECT_EQ(lookUps, lookUpsBefore) << "nobody has asked for the address";
+  EXPECT_THAT(flaws, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
 }
 
 // The name server in this test answers only when `lookUpMayEnd` is true.
