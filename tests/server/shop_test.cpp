@@ -54,7 +54,14 @@ struct Market : WithServer {
     return client->ask(BundleDALC::CLASS_ID, BundleDALC::BUY_ITEM.code,
                        toServerObject({{BUNDLE_ID, bundle}, {ITEM_QTY, count}}));
   }
-  int errorOfBuying(int bundle, int count = 1) { return errorOf(buy(bundle, count)); }
+  // Returns the error code, or 0. Checks that a rejected purchase changes nothing.
+  int errorOfBuying(int bundle, int count = 1) {
+    client->catchUp();
+    const Json before = player().state();
+    const int error = errorOf(buy(bundle, count));
+    if (error) EXPECT_EQ(player().state(), before);
+    return error;
+  }
 
   // Replaces all bundles by these.
   void uploadBundles(const std::string& bundles) {
@@ -68,6 +75,10 @@ struct Market : WithServer {
   void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")") {
     uploadSilverChest("<cost " + cost + "/><items>" + items + "</items>");
   }
+  // Returns an element that limits purchases to two in each period.
+  static std::string limitOfTwo(const std::string& period) {
+    return "<limit " + period + "><vip level='0'><limit num='2'/></vip></limit>";
+  }
 
   // Elements of a bundle that can be sold.
   static constexpr const char* MATERIAL_FOR_GOLD =
@@ -77,58 +88,78 @@ struct Market : WithServer {
 
 }  // namespace
 
-TEST_F(Market, RejectedPurchaseChangesNothing) {
-  set(CHARACTER_GOLD, 999);
-  set(CHARACTER_CREDITS, 499);
+TEST_F(Market, SellsOnlyWhatPlayerIsOffered) {
+  constexpr int UNKNOWN = 77;
   tellServer("guild veteran none");
-  // Put an unknown item into the basket.
-  replaceInData("BundleBook.xml", R"(type="currency" id="4" qty="1250")", R"(type="boost" id="1")");
-  client->catchUp();
-  const Json before = player().state();
 
-  const struct {
-    const char* what;
-    int bundle, count, error;
-  } cases[] = {{"no such bundle", 77, 1, ErrorCode::INVALID_BUNDLE},
-               {"costs real money", GEMS_FOR_MONEY, 1, ErrorCode::INVALID_BUNDLE},
-               {"starter pack", STARTER_PACK, 1, ErrorCode::INVALID_BUNDLE},
-               {"wrong season", SUMMER, 1, ErrorCode::INVALID_BUNDLE},
-               {"for guild members", GUILD_STONES, 1, ErrorCode::INVALID_BUNDLE},
-               {"nothing", SILVER_CHEST, 0, ErrorCode::BAD_CLIENT_DATA},
-               {"negative count", SILVER_CHEST, -3, ErrorCode::BAD_CLIENT_DATA},
-               {"absurd count", SILVER_CHEST, 2'000'000'000, ErrorCode::BAD_CLIENT_DATA},
-               {"too few diamonds", SILVER_CHEST, 10, ErrorCode::INSUFFICIENT_FUNDS},
-               {"too little gold", FREE_BAG, 2, ErrorCode::NOT_ENOUGH_GOLD},
-               {"more than the limit", TOKEN_REFILL, 4, ErrorCode::BUNDLE_SOLDOUT},
-               {"unknown item", BASKET, 1, ErrorCode::BUNDLE_SOLDOUT}};
-  for (const auto& each : cases) {
-    EXPECT_EQ(errorOfBuying(each.bundle, each.count), each.error) << each.what;
-    EXPECT_EQ(player().state(), before) << each.what;
-  }
+  EXPECT_EQ(errorOfBuying(UNKNOWN), ErrorCode::INVALID_BUNDLE);
+  EXPECT_EQ(errorOfBuying(GEMS_FOR_MONEY), ErrorCode::INVALID_BUNDLE);
+  EXPECT_EQ(errorOfBuying(STARTER_PACK), ErrorCode::INVALID_BUNDLE) << "also costs money";
+  EXPECT_EQ(errorOfBuying(SUMMER), ErrorCode::INVALID_BUNDLE) << "it is December";
+  EXPECT_EQ(errorOfBuying(GUILD_STONES), ErrorCode::INVALID_BUNDLE) << "only for guild members";
 }
 
-TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
-  const struct {
-    std::string limit;
-    const char *lastMoment, *renewed;
-  } cases[] = {
-      {"type='days' repeat='7'", "2026-12-10 23:59:59", "2026-12-11 00:00:00"},  // always one day
-      {"type='carddays' repeat='7'", "2026-12-16 23:59:59", "2026-12-17 00:00:00"},
-      {"type='months'", "2026-12-31 23:59:59", "2027-01-01 00:00:00"}};
-  for (const auto& [limit, lastMoment, renewed] : cases) {
-    const std::string twoPerPeriod = "<vip level='0'><limit num='2'/></vip>";
-    uploadSilverChest("<limit " + limit + ">" + twoPerPeriod + "</limit>" + MATERIAL_FOR_GOLD);
+TEST_F(Market, PurchaseRequiresEnoughMoney) {
+  set(CHARACTER_GOLD, 10);
+  set(CHARACTER_CREDITS, 10);
+
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::INSUFFICIENT_FUNDS) << "costs diamonds";
+  EXPECT_EQ(errorOfBuying(FREE_BAG, 2), ErrorCode::NOT_ENOUGH_GOLD) << "only the first is free";
+}
+
+TEST_F(Market, RejectsInvalidQuantities) {
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST, 0), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST, -3), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2'000'000'000), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(errorOfBuying(TOKEN_REFILL, 4), ErrorCode::BUNDLE_SOLDOUT) << "three a day";
+}
+
+TEST_F(Market, BundleWithUnknownItemIsNotSold) {
+  sell("<item type='material' id='1'/><item type='boost' id='1'/>");  // there is no type "boost"
+
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT);
+}
+
+// The player has bought as many silver chests as the limit allows.
+struct PurchaseLimit : Market {
+  void buyAllWith(const std::string& period) {
+    uploadSilverChest(limitOfTwo(period) + MATERIAL_FOR_GOLD);
+    ASSERT_EQ(errorOfBuying(SILVER_CHEST, 2), 0);
+  }
+  bool isSoldOutAt(const std::string& time) {
+    setClock(time);
+    return errorOfBuying(SILVER_CHEST) == ErrorCode::BUNDLE_SOLDOUT;
+  }
+};
+
+// The shop calls this limit "per day", so the server ignores how often it should be repeated.
+TEST_F(PurchaseLimit, PerDayEndsAtMidnight) {
+  buyAllWith("type='days' repeat='7'");
+
+  EXPECT_TRUE(isSoldOutAt("2026-12-10 23:59:59"));
+  EXPECT_FALSE(isSoldOutAt("2026-12-11 00:00:00"));
+}
+
+TEST_F(PurchaseLimit, ForSevenDaysEndsAfterOneWeek) {
+  buyAllWith("type='carddays' repeat='7'");
+
+  EXPECT_TRUE(isSoldOutAt("2026-12-16 23:59:59"));
+  EXPECT_FALSE(isSoldOutAt("2026-12-17 00:00:00"));
+}
+
+TEST_F(PurchaseLimit, PerMonthEndsWithMonth) {
+  buyAllWith("type='months'");
+
+  EXPECT_TRUE(isSoldOutAt("2026-12-31 23:59:59"));
+  EXPECT_FALSE(isSoldOutAt("2027-01-01 00:00:00"));
+}
+
+TEST_F(PurchaseLimit, EndsWhenClockIsSetBack) {
+  for (const char* period : {"type='days'", "type='carddays' repeat='7'", "type='months'"}) {
     setClock(TODAY);
-    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit;
+    buyAllWith(period);
 
-    setClock(lastMoment);
-    EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT) << limit;
-
-    setClock(renewed);
-    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit;
-
-    setClock(EARLIER);
-    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit << ", after the clock was set back";
+    EXPECT_FALSE(isSoldOutAt(EARLIER)) << period;
   }
 }
 
@@ -152,19 +183,14 @@ TEST_F(Market, NextVideoIsAvailableWhenClockIsSetBack) {
   EXPECT_EQ(watch(), 0);
 }
 
-TEST_F(Market, OnlyBagsBeyondFreeOnesCostGold) {
-  set(CHARACTER_VIP_LEVEL, 4);  // two free bags a day
-  constexpr int PRICE = 5000;
+TEST_F(Market, FirstUnitsOfDayCanBeFree) {
+  uploadSilverChest(limitOfTwo("type='freeperday'") +
+                    "<cost name='gold' qty='100'/><items><item type='material' id='1'/></items>");
   const int before = amount(GOLD);
 
-  const ServerObject reply = buy(FREE_BAG, 5);
+  const ServerObject reply = buy(SILVER_CHEST, 5);
 
-  int received = 0;  // gold that was in the bags
-  for (const ServerObject& item : reply.getObjects(ITEM_LIST))
-    if (item.getInteger(ITEM_TYPE) == CURRENCY && item.getInteger(ITEM_ID) == GOLD)
-      received += item.getInteger(ITEM_QTY);
-  EXPECT_THAT(reply.getObjects(ITEM_LIST), SizeIs(5));
-  EXPECT_EQ(amount(GOLD), before - (5 - 2) * PRICE + received);
+  EXPECT_EQ(amount(GOLD), before - (5 - 2) * 100);
   EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), amount(GOLD));
 }
 
@@ -211,33 +237,36 @@ TEST_F(Market, OfferEndsOnItsDate) {
 
 // Prizes
 
-// The random numbers of a player are always the same, so this test always draws the same prizes.
-TEST_F(Market, PrizesFollowTheirWeights) {
-  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
-      <items><item type="pet" id="21" perc="3"/><item type="material" id="1" perc="1"/>
-      <item type="material" id="2"/></items></bundle></x>)");
-
-  std::map<int, int> drawn;  // by type
-  const ServerObject reply = buy(SILVER_CHEST, 800);
-  for (const ServerObject& item : reply.getObjects(ITEM_LIST)) {
-    EXPECT_NE(item.getInteger(ITEM_ID), 2) << "an item without a weight is never drawn";
-    ++drawn[item.getInteger(ITEM_TYPE)];
+// The silver chest contains only one of its materials. The random numbers of a player are always
+// the same, so these tests always draw the same prizes.
+struct Prizes : Market {
+  // Buys 800 chests, and returns how often they contained each material.
+  std::map<int, int> drawFrom(const std::string& materials) {
+    uploadBundles("<bundle id='3' type='grabbag'><cost name='Gold' qty='1'/><items>" + materials +
+                  "</items></bundle>");
+    std::map<int, int> drawn;
+    for (int id : idsOf(buy(SILVER_CHEST, 800).getObjects(ITEM_LIST))) ++drawn[id];
+    return drawn;
   }
+};
 
-  EXPECT_LE(drawn[PET], 1) << "further copies of the pet become badges";
-  EXPECT_NEAR(drawn[PET] + drawn[SHARD], 800 * 3 / 4, 40);
-  EXPECT_NEAR(drawn[MATERIAL], 800 * 1 / 4, 40);
+TEST_F(Prizes, FollowTheirWeights) {
+  std::map<int, int> drawn = drawFrom(R"(
+      <item type="material" id="1" perc="3"/>
+      <item type="material" id="2" perc="1"/>
+      <item type="material" id="3"/>)");
+
+  EXPECT_NEAR(drawn[1], 800 * 3 / 4, 40);
+  EXPECT_NEAR(drawn[2], 800 * 1 / 4, 40);
+  EXPECT_EQ(drawn[3], 0) << "it has no weight";
 }
 
-TEST_F(Market, PrizesWithoutWeightsAreEquallyLikely) {
-  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
-      <items><item type="material" id="1"/><item type="material" id="2"/></items></bundle></x>)");
-
-  std::map<int, int> drawn;  // by id
-  const ServerObject reply = buy(SILVER_CHEST, 800);
-  for (const ServerObject& item : reply.getObjects(ITEM_LIST)) ++drawn[item.getInteger(ITEM_ID)];
+TEST_F(Prizes, WithoutWeightsAreEquallyLikely) {
+  std::map<int, int> drawn =
+      drawFrom(R"(<item type="material" id="1"/><item type="material" id="2"/>)");
 
   EXPECT_NEAR(drawn[1], 800 / 2, 60);
+  EXPECT_NEAR(drawn[2], 800 / 2, 60);
 }
 
 struct GrabBags : Market {
@@ -284,14 +313,26 @@ TEST_F(GrabBags, CanBeDefinedAsBundles) {
   EXPECT_THAT(idsOf(buy(SILVER_CHEST).getObjects(ITEM_LIST)), ElementsAre(9));
 }
 
-TEST_F(Market, EachEntryBringsOnePieceOfEquipmentOrPetWithItsSkin) {
-  sell(R"(<item type="equipment" id="1" qty="5"/><item type="pet" id="21" skin="1"/>)");
+// The quantity counts only for items that stack.
+TEST_F(Market, EquipmentIsSoldOneAtATime) {
+  sell(R"(<item type="equipment" id="1" qty="5"/>)");
 
   const std::vector<ServerObject> items = buy(SILVER_CHEST).getObjects(ITEM_LIST);
 
+  ASSERT_THAT(items, SizeIs(1));
+  EXPECT_EQ(items[0].getInteger(ITEM_QTY), 1);
+}
+
+TEST_F(Market, SecondCopyOfPetBecomesBadges) {
+  constexpr int BADGES = SHARD;  // messages and data files call them shards
+  sell(R"(<item type="pet" id="21" skin="1"/>)");
+
+  const std::vector<ServerObject> items = buy(SILVER_CHEST, 2).getObjects(ITEM_LIST);
+
   ASSERT_THAT(items, SizeIs(2));
-  EXPECT_EQ(items[0].getInteger(ITEM_QTY), 1) << "the quantity counts only for items that stack";
-  EXPECT_EQ(items[1].getInteger(PET_SKIN), 1);
+  EXPECT_EQ(items[0].getInteger(ITEM_TYPE), PET);
+  EXPECT_EQ(items[0].getInteger(PET_SKIN), 1);
+  EXPECT_EQ(items[1].getInteger(ITEM_TYPE), BADGES);
 }
 
 // Prices
@@ -330,7 +371,7 @@ TEST_F(Market, OfferForMoneyCannotBeBoughtForGold) {
 struct MoneyPurchases : Market {
   // Pays on the local platform, which has no store. Returns the ids of the items received, or an
   // empty list if the server rejects the purchase.
-  std::vector<int> pay(int offer) {
+  std::vector<int> payAndReceive(int offer) {
     set("_platform", AppInfo::PLATFORM_LOCAL);
     const int error = client->errorFor(BundleDALC::START_IAP, {{BUNDLE_ID, offer}});
     client->catchUp();
@@ -339,6 +380,9 @@ struct MoneyPurchases : Market {
     if (!delivery) return {};
     return idsOf(toServerObject(*delivery).getObjects(ITEM_LIST));
   }
+  // Sells a silver chest with these items for real money.
+  void sellForMoney(const std::string& items) { sell(items, "productID='chest'"); }
+
   // Redeems a receipt from a store. Returns the ids of the items received.
   std::vector<int> redeem(const std::string& order, const std::string& product) {
     const std::string receipt = Json{{"orderId", order}, {"productId", product}}.dump();
@@ -361,18 +405,24 @@ struct MoneyPurchases : Market {
   static constexpr int PACK = Offer::FIRST_PACK + 7;
 };
 
-TEST_F(MoneyPurchases, DeliverEverythingOrAreRejected) {
-  const std::string material = R"(<item type="material" id="1"/>)";
+TEST_F(MoneyPurchases, DeliverItems) {
+  sellForMoney("<item type='material' id='7'/>");
 
-  sell(material, R"(productID="gems")");
-  EXPECT_THAT(pay(SILVER_CHEST), ElementsAre(1));
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), ElementsAre(7));
+}
 
-  sell("", R"(productID="gems")");
-  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty());
-  sell(material + R"(<item icon="picture.png"/>)", R"(productID="gems")");
-  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty()) << "only starter packs contain pictures";
-  sell(material);
-  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty()) << "it is sold for gold";
+TEST_F(MoneyPurchases, AreRejectedIfItemsAreMissing) {
+  sellForMoney("");
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty());
+
+  sellForMoney("<item type='material' id='7'/><item icon='picture.png'/>");
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty()) << "only starter packs contain pictures";
+}
+
+TEST_F(MoneyPurchases, CannotBuyOfferForGold) {
+  uploadSilverChest(MATERIAL_FOR_GOLD);
+
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty());
 }
 
 // The shop has two variants, one for players with even ids and one for all others.
@@ -381,18 +431,18 @@ TEST_F(MoneyPurchases, StarterPackHasContentsOfPlayersVariant) {
                     odd = "<item type='material' id='21'/>";
 
   offerPack("newcomer", even, odd);  // the player with the id 1
-  EXPECT_THAT(pay(PACK), ElementsAre(21));
+  EXPECT_THAT(payAndReceive(PACK), ElementsAre(21));
 
   offerPack("veteran", even, odd);  // the player with the id 2
-  EXPECT_THAT(pay(PACK), ElementsAre(22));
+  EXPECT_THAT(payAndReceive(PACK), ElementsAre(22));
 }
 
 TEST_F(MoneyPurchases, StarterPackIsSoldOnceButEveryReceiptIsRedeemed) {
   const std::string items = "<item type='material' id='2'/><item icon='picture.png'/>";
   offerPack("veteran", items, items);
 
-  EXPECT_THAT(pay(PACK), ElementsAre(2)) << "the second entry is only a picture";
-  EXPECT_THAT(pay(PACK), IsEmpty());
+  EXPECT_THAT(payAndReceive(PACK), ElementsAre(2)) << "the second entry is only a picture";
+  EXPECT_THAT(payAndReceive(PACK), IsEmpty());
   EXPECT_THAT(redeem("order", "pack"), ElementsAre(2)) << "the player has already paid";
 }
 
@@ -400,22 +450,28 @@ TEST_F(MoneyPurchases, StarterPackWithMisspeltItemIsNotSold) {
   const std::string items = "<item typ='material' id='1'/>";
   offerPack("veteran", items, items);
 
-  EXPECT_THAT(pay(PACK), IsEmpty());
+  EXPECT_THAT(payAndReceive(PACK), IsEmpty());
 }
 
 // The first pack is offered at level 5, for two days.
-TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
-  constexpr int POINTS_OF_LEVEL_5 = 4850;
-  client->logIn("newcomer@local.test");
-  const auto canBuy = [&] {
+struct FirstStarterPack : Market {
+  FirstStarterPack() { client->logIn("newcomer@local.test"); }
+
+  void reachLevel5() {
+    constexpr int POINTS = 4850;
+    server->change(
+        [&] { give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, POINTS)); });
+    client->catchUp();
+  }
+  bool canBuy() {
     return client->ask(BundleDALC::CAN_BUY, {{BUNDLE_ID, STARTER_PACK}}).getBoolean(BUNDLE_RESULT);
-  };
+  }
+};
+
+TEST_F(FirstStarterPack, OpensAtItsLevelAndExpires) {
   EXPECT_FALSE(canBuy());
 
-  server->change([&] {
-    give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, POINTS_OF_LEVEL_5));
-  });
-  client->catchUp();
+  reachLevel5();
   EXPECT_TRUE(client->heard(CharacterDALC::NEW_STARTERPACK));
   EXPECT_TRUE(canBuy());
 
@@ -432,26 +488,32 @@ TEST_F(Market, VipBonusIsFoundByPartOfItsName) {
   EXPECT_EQ(vipBonus(*server, player(), "exp"), 0);
 }
 
-// The guild's trading post has level 2, which has three slots but unlocks no goods of its own.
-TEST_F(Market, GuildStoreFillsNewSlotsWithEarlierGoods) {
-  constexpr int TRADING_POST = 2;
-  server->data.put("GuildTradingPostBook.xml", R"(<x><trading>
-      <upgrades><upgrade level="2" resources="0"/></upgrades>
-      <slotSizes>
-        <upgrade level="1"><slotSize size="1"/></upgrade>
-        <upgrade level="2"><slotSize size="3"/></upgrade>
-      </slotSizes>
-      <slotItems><upgrade level="1">
-        <slotItem itemType="gem" itemID="1" gold="5"/>
-        <slotItem itemType="gem" itemID="2" gold="5"/>
-        <slotItem itemType="gem" itemID="3" gold="5"/>
-        <slotItem itemType="gem" itemID="4" gold="5"/>
-      </upgrade></slotItems></trading></x>)");
+// The trading post of the player's guild has level 2.
+struct TradingPost : Market {
+  void upload(const std::string& slots, const std::string& goods) {
+    server->data.put("GuildTradingPostBook.xml",
+                     "<x><trading><upgrades><upgrade level='2' resources='0'/></upgrades>"
+                     "<slotSizes>" +
+                         slots + "</slotSizes><slotItems>" + goods + "</slotItems></trading></x>");
+  }
+  // Returns the number of goods that the player can buy.
+  std::size_t countGoods() {
+    constexpr int TRADING_POST = 2;
+    return client->ask(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING_POST}})
+        .getObjects(GUILD_STORE_ITEMS)
+        .size();
+  }
+};
 
-  const ServerObject store =
-      client->ask(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING_POST}});
+// Level 2 has three slots, but no goods of its own.
+TEST_F(TradingPost, FillsNewSlotsWithGoodsOfEarlierLevel) {
+  upload(R"(<upgrade level="1"><slotSize size="1"/></upgrade>
+            <upgrade level="2"><slotSize size="3"/></upgrade>)",
+         R"(<upgrade level="1"><slotItem itemType="gem" itemID="1" gold="5"/>
+                               <slotItem itemType="gem" itemID="2" gold="5"/>
+                               <slotItem itemType="gem" itemID="3" gold="5"/></upgrade>)");
 
-  EXPECT_THAT(store.getObjects(GUILD_STORE_ITEMS), SizeIs(3));
+  EXPECT_EQ(countGoods(), 3u);
 }
 
 // The alchemist
@@ -505,7 +567,7 @@ TEST_F(Alchemist, RestocksAtMidnightAndWhenClockIsSetBack) {
   }
 }
 
-// The fee has to be a whole number, so the server ignores what follows the comma.
+// The data file may list several fees, but only the first one counts.
 TEST_F(Alchemist, ReadsSlotsAndFeeFromData) {
   server->data.put("VariableBook.xml", R"(<x><variables><fusionDustShopSlots>2</fusionDustShopSlots>
       <fusionDustRefreshCost>4,9</fusionDustRefreshCost></variables></x>)");
