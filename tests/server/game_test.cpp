@@ -646,13 +646,17 @@ struct PlatformUsers : WithServer {
     const char *id, *token;  // the token is the password
   };
   static constexpr User PHONE{1, "phone", "phone-token"}, WEBSITE{5, "web", "web-token"};
+  static constexpr User GUESSER{WEBSITE.platform, WEBSITE.id, "guessed token"};
 
+  int errorOfLogIn(const User& user) {
+    return client->errorFor(
+        CharacterDALC::LOGIN_PLATFORM,
+        {{USER_PLATFORM, user.platform}, {USER_ID, user.id}, {USER_TOKEN, user.token}});
+  }
   // Returns the id of the player who logs in. New users get a new player.
   int logIn(const User& user) {
-    return client
-        ->ask(CharacterDALC::LOGIN_PLATFORM,
-              {{USER_PLATFORM, user.platform}, {USER_ID, user.id}, {USER_TOKEN, user.token}})
-        .getInteger(CHARACTER_ID);
+    EXPECT_EQ(errorOfLogIn(user), 0);
+    return client->messages.at(0).getInteger(CHARACTER_ID);
   }
   // Links the phone to another log-in. Returns the error code, or 0. The request contains both
   // tokens, so it doesn't matter who is logged in.
@@ -710,18 +714,22 @@ TEST_F(PlatformUsers, CannotChoosePlayerOfOthers) {
 TEST_F(PlatformUsers, CannotLinkToOthersWithoutTheirToken) {
   logIn(WEBSITE);
 
-  const User guess{WEBSITE.platform, WEBSITE.id, "guessed token"};
-  EXPECT_EQ(linkPhoneTo(guess), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  EXPECT_EQ(linkPhoneTo(GUESSER), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+}
+
+TEST_F(PlatformUsers, LogInNeedsSameTokenAgain) {
+  const int player = logIn(WEBSITE);
+  EXPECT_EQ(logIn(WEBSITE), player);
+
+  EXPECT_EQ(errorOfLogIn(GUESSER), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }
 
 TEST_F(PlatformUsers, NeedAnId) {
   const std::size_t players = server->accounts.players.size();
 
-  EXPECT_EQ(client->errorFor(CharacterDALC::LOGIN_PLATFORM,
-                             {{USER_PLATFORM, 1}, {USER_ID, ""}, {USER_TOKEN, "token"}}),
-            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  EXPECT_EQ(errorOfLogIn({1, "", "token"}), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 
-  EXPECT_THAT(server->accounts.players, SizeIs(players));
+  EXPECT_THAT(server->accounts.players, SizeIs(players)) << "no player was created";
 }
 
 // Random requests

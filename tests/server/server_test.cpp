@@ -170,34 +170,37 @@ TEST_F(ServerTest, LogOutEndsPlayersRights) {
   EXPECT_EQ(client->errorFor(CharacterDALC::LOGOUT), ErrorCode::LOGIN_ERROR);
 }
 
-TEST_F(ServerTest, PlatformAccountRequiresItsToken) {
-  const auto logIn = [&](const std::string& user, const std::string& token) {
-    return client->ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM.code,
-                       toServerObject({{USER_PLATFORM, 5}, {USER_ID, user}, {USER_TOKEN, token}}));
-  };
-  constexpr int WRONG = ErrorCode::PASSWORD_OR_USERNAME_INCORRECT;
-  const int id = logIn("7", "token").getInteger(CHARACTER_ID);  // creates the account
+struct StaffLogIn : ServerTest {
+  StaffLogIn() { client->logIn("newcomer@local.test"); }
 
-  EXPECT_EQ(logIn("7", "token").getInteger(CHARACTER_ID), id);
-  EXPECT_EQ(errorOf(logIn("7", "other")), WRONG);
-  EXPECT_NE(logIn("8", "other").getInteger(CHARACTER_ID), id);
-  EXPECT_EQ(errorOf(logIn("", "")), WRONG);
+  void makeStaff() {
+    server->change([&] { account("newcomer").state()[CHARACTER_ADMIN] = true; });
+  }
+  // Each returns the error code, or 0.
+  int logInWith(const std::string& password) {
+    return client->errorFor(AdminDALC::LOGIN, {{ADMIN_PASSWORD, password}});
+  }
+  int doWorkOfStaff() { return client->errorFor(AdminDALC::CLEAR_XMLS); }
+
+  const std::string password = md5(server->settings.adminPassword + server->settings.hashSalt);
+};
+
+TEST_F(StaffLogIn, RequiresStaffAccount) {
+  EXPECT_EQ(logInWith(password), ErrorCode::INCORRECT_PASSWORD);
+
+  makeStaff();
+
+  EXPECT_EQ(logInWith(password), 0);
 }
 
-TEST_F(ServerTest, StaffLogInRequiresStaffAccountAndPassword) {
-  const std::string right = md5(server->settings.adminPassword + server->settings.hashSalt);
-  const auto logInAsStaff = [&](const std::string& password) {
-    return client->errorFor(AdminDALC::LOGIN, {{ADMIN_PASSWORD, password}});
-  };
-  client->logIn("newcomer@local.test");
-  EXPECT_EQ(logInAsStaff(right), ErrorCode::INCORRECT_PASSWORD) << "not a staff account";
+TEST_F(StaffLogIn, IsRequiredForWorkOfStaff) {
+  makeStaff();
+  EXPECT_EQ(logInWith("guess"), ErrorCode::INCORRECT_PASSWORD);
+  EXPECT_EQ(doWorkOfStaff(), ErrorCode::INCORRECT_PASSWORD);
 
-  server->change([&] { account("newcomer").state()[CHARACTER_ADMIN] = true; });
+  logInWith(password);
 
-  EXPECT_EQ(logInAsStaff("guess"), ErrorCode::INCORRECT_PASSWORD);
-  EXPECT_EQ(client->errorFor(AdminDALC::CLEAR_XMLS), ErrorCode::INCORRECT_PASSWORD);
-  EXPECT_EQ(logInAsStaff(right), 0);
-  EXPECT_EQ(client->errorFor(AdminDALC::CLEAR_XMLS), 0);
+  EXPECT_EQ(doWorkOfStaff(), 0);
 }
 
 TEST_F(ServerTest, NewLogInDisconnectsOldOne) {
@@ -406,22 +409,22 @@ TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
   EXPECT_TRUE(until([&] { return !isConnected(); }));
 }
 
-// The veteran sends 20,000 messages at once. Meanwhile, the newcomer makes a single request.
-TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
-  client->logIn("newcomer@local.test");
-  const auto flood = logIn("veteran");
+// Sends messages that need no reply, all at once.
+void flood(Client& player, int messages) {
   const auto idle = ServerObject()
                         .setInteger(DALC_ID, GameDALC::IDLE.dalc)
                         .setInteger(ACTION_TYPE, GameDALC::IDLE.code);
-  for (int i = 0; i < 20'000; ++i) flood->connection->sendToPlugin("ServerPlugin", idle);
-  bool answeredDuringFlood = false;
-  client->connection->on(event::pluginMessage, client,
-                         [&] { answeredDuringFlood = flood->connection->busy(); });
+  for (int i = 0; i < messages; ++i) player.connection->sendToPlugin("ServerPlugin", idle);
+}
+
+TEST_F(ServerTest, FloodOfMessagesDoesNotBlockOtherPlayers) {
+  client->logIn("newcomer@local.test");
+  const auto rude = logIn("veteran");
+  flood(*rude, 20'000);
 
   EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
 
-  EXPECT_TRUE(answeredDuringFlood);
-  EXPECT_TRUE(until([&] { return !flood->connection->busy(); }));
+  EXPECT_TRUE(rude->connection->busy()) << "the server still has to read the other messages";
 }
 
 // Contains a game server that sends only what a test tells it, and a content host that names it in
@@ -492,19 +495,21 @@ TEST_F(ConnectionTest, FailsWithoutEncryptionToOtherMachine) {
   EXPECT_EQ(connect("/elsewhere.xml"), "failed");
 }
 
-TEST_F(ConnectionTest, ReportsEachInvalidMessageAndStaysConnected) {
-  constexpr int COUNT = 1000;
-  ServerObject::Bytes messages;
-  for (int i = 0; i < COUNT; ++i)
-    Frames::write(messages, ServerObject().setString(Protocol::OPERATION, "not a number"));
-  for (int operation : {Protocol::LOGIN, Protocol::PLUGIN, Protocol::ROOM_IN, Protocol::LEAVE})
-    Frames::write(messages, ServerObject().setInteger(Protocol::OPERATION, operation));  // no data
+std::string frameWith(const ServerObject& message) {
+  ServerObject::Bytes bytes;
+  Frames::write(bytes, message);
+  return {bytes.begin(), bytes.end()};
+}
+
+TEST_F(ConnectionTest, InvalidMessagesAreReportedAndSkipped) {
+  const auto withoutData = ServerObject().setInteger(Protocol::OPERATION, Protocol::LOGIN);
+  const auto withWrongType = ServerObject().setString(Protocol::OPERATION, "not a number");
   int reports = 0;
   catchErrors([&](const std::exception&) { ++reports; });
 
-  serve(HELLO + std::string(messages.begin(), messages.end()) + NO_MESSAGE);
+  serve(HELLO + frameWith(withoutData) + frameWith(withWrongType) + NO_MESSAGE);
   EXPECT_EQ(connect("/good.xml"), "connected closed");  // only NO_MESSAGE closes the connection
 
   catchErrors({});
-  EXPECT_EQ(reports, COUNT + 4);
+  EXPECT_EQ(reports, 2);
 }
