@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
+#include "es/EsConstants.h"
 #include "tests/SharedServer.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -32,10 +33,18 @@ class MainScreen : public SharedServer {
     game.restart({{"platform", "1"}});
     game.login("veteran");
   }
+  // A point on the home page where nothing can be clicked.
+  static constexpr Point PLACE_WITHOUT_BUTTONS{250, 70};
   void pressBackKey() { game.key("F1"); }
 
   // Starts a short battle in the campaign. A transition leads from the main screen to the battle.
   void startBattle() { tellServer("fight veteran 1 0 3"); }  // isle, difficulty, node
+
+  // Makes the account one that has finished the tutorial. The game receives this at the next login.
+  void skipTutorial(const std::string& account) {
+    const Json& finishedTutorial = game.account("veteran").state()[EsConstants::TUTORIAL_ALL_RAILS];
+    game.account(account).state()[EsConstants::TUTORIAL_ALL_RAILS] = finishedTutorial;
+  }
 
   // Changes a value in an account. The game receives it at the next login.
   void setValue(const std::string& account, std::string_view key, const localserver::Json& value) {

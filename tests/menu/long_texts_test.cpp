@@ -5,111 +5,164 @@
 #include "Droskans.h"
 #include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
-#include "tests/PlayTest.h"
+#include "tests/SharedGame.h"
 #include "tools/Sight.h"
+#include "ui/menu/MenuScreen.h"
 
 namespace {
 
+void lengthen(localserver::Server& server, const std::string& file, const std::string& attribute,
+              std::size_t length) {
+  pugi::xml_document data;
+  data.append_copy(server.data.root(file));
+  for (const pugi::xpath_node& found : data.select_nodes(("//@" + attribute).c_str())) {
+    std::string text = found.attribute().value();
+    while (text.size() < length) text += " of the reeds";
+    text.resize(length, '.');
+    found.attribute() = text.c_str();
+  }
+
+  std::ostringstream changed;
+  data.save(changed);
+  server.data.put(file, changed.str());
+}
+
 // Lengthens all names in the data files to 30 letters, and makes all descriptions twice as long as
 // the longest one.
-class LongTexts : public PlayTest {
+void lengthenTexts(localserver::Server& server) {
+  constexpr std::size_t name = 30;
+  lengthen(server, "SkillBook.xml", "desc", 150);
+  lengthen(server, "PetBook.xml", "desc", 120);
+  lengthen(server, "PetBook.xml", "name", name);
+  lengthen(server, "MaterialBook.xml", "name", name);
+  lengthen(server, "AchievementBook.xml", "desc", 80);
+  lengthen(server, "JobBook.xml", "desc", 100);
+  lengthen(server, "JobBook.xml", "name", name);
+  lengthen(server, "PetCollectionBook.xml", "desc", 100);
+  lengthen(server, "PvPEventBook.xml", "desc", 130);
+  lengthen(server, "DailyDungeonEventBook.xml", "desc", 130);
+}
+
+void expectTextsToFit(Driver& game) {
+  game.wait(600);
+  game.check();  // fails if a text is cut off
+}
+
+// All of these tests start on the home page of the same game.
+class LongTexts : public SharedGame {
  protected:
+  static void SetUpTestSuite() {
+    SharedGame::game = std::make_unique<Driver>();
+    lengthenTexts(SharedGame::game->server());
+    SharedGame::game->login("veteran");
+  }
+
   LongTexts() {
-    constexpr std::size_t name = 30;
-    lengthen("SkillBook.xml", "desc", 150);
-    lengthen("PetBook.xml", "desc", 120);
-    lengthen("PetBook.xml", "name", name);
-    lengthen("MaterialBook.xml", "name", name);
-    lengthen("AchievementBook.xml", "desc", 80);
-    lengthen("JobBook.xml", "desc", 100);
-    lengthen("JobBook.xml", "name", name);
-    lengthen("PetCollectionBook.xml", "desc", 100);
-    lengthen("PvPEventBook.xml", "desc", 130);
-    lengthen("DailyDungeonEventBook.xml", "desc", 130);
+    MenuScreen::current()->setPage(Page::PAGE_HOME);
+    game.wait(600);  // otherwise, the next click could count as the second of a double click
   }
 
-  void expectTextsToFit() {
-    game.wait(600);
-    game.check();  // fails if a text is cut off
+  void openPetWindow() {
+    game.click("Heroes");
+    game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
+    game.click("DroskTile\"Orchidra\"");
   }
 
-  void lengthen(const std::string& file, const std::string& attribute, std::size_t length) {
-    pugi::xml_document data;
-    data.append_copy(game.server().data.root(file));
-    for (const pugi::xpath_node& found : data.select_nodes(("//@" + attribute).c_str())) {
-      std::string text = found.attribute().value();
-      while (text.size() < length) text += " of the reeds";
-      text.resize(length, '.');
-      found.attribute() = text.c_str();
-    }
-
-    std::ostringstream changed;
-    data.save(changed);
-    game.server().data.put(file, changed.str());
-  }
+  Driver& game = *SharedGame::game;
 };
 
-TEST_F(LongTexts, FitInEventsAndQuests) {
-  game.login("veteran");
-
+TEST_F(LongTexts, FitOnEventsPage) {
   game.click("eventsBtn");
-  expectTextsToFit();
-  game.click("backBtn");
 
+  expectTextsToFit(game);
+}
+
+TEST_F(LongTexts, FitInListOfQuests) {
   game.click("HomePageTaskBar");
-  expectTextsToFit();
+
+  expectTextsToFit(game);
+}
+
+TEST_F(LongTexts, FitInListOfAchievements) {
+  game.click("HomePageTaskBar");
   game.click("\"Achievements\"");
-  expectTextsToFit();
-  game.click("RevampedQuestWindow/closeBtn");
 
-  push(JobDALC::JOB_SLIDEOUT, {{EsConstants::JOB_ID, 1}});
+  expectTextsToFit(game);
+}
+
+TEST_F(LongTexts, FitInBannerOfQuest) {
+  constexpr int anyQuest = 1;
+
+  pushToAll(game.server(), JobDALC::JOB_SLIDEOUT, {{EsConstants::JOB_ID, anyQuest}});
+
   game.expect("QuestCompleteSlideOut");
-  expectTextsToFit();
+  expectTextsToFit(game);
 }
 
-TEST_F(LongTexts, FitInPetWindows) {
-  game.login("veteran");
+TEST_F(LongTexts, FitInPetCollections) {
   game.click("Heroes");
-
   game.click("bonusBtn");
-  expectTextsToFit();
-  game.click("PetCollectionWindow/closeBtn");
 
-  game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
-  game.click("DroskTile\"Orchidra\"");
-  expectTextsToFit();
+  expectTextsToFit(game);
+}
 
-  play({"double SkillAbilityTile#1"});
+TEST_F(LongTexts, FitInPetWindow) {
+  openPetWindow();
+
+  expectTextsToFit(game);
+}
+
+TEST_F(LongTexts, FitInBubbleOfSkill) {
+  openPetWindow();
+  const Point skill = game.aim("SkillAbilityTile#1");
+
+  game.click(skill);
+  game.click(skill);  // a double click opens the bubble
+
   game.expect("SkillBubble");
-  expectTextsToFit();
-  game.click(Point{5, 240});  // beside the bubble, which closes it
+  expectTextsToFit(game);
+}
 
+TEST_F(LongTexts, FitInListOfSkills) {
+  openPetWindow();
   game.click("PetInfoWindow/skillsBtn");
-  expectTextsToFit();
+
+  expectTextsToFit(game);
 }
 
-// Returns the speech bubble of an enemy, or null if there is none. Enemies stand in the right half
-// of the screen.
-const DisplayObject* openEnemyBubble() {
-  for (const DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble")) {
-    const bool hasOpened = bubble->alpha() == 1 && bubble->scaleX() == 1;
-    const bool belongsToEnemy = bubble->bounds(nullptr).x > 400;
-    if (hasOpened && belongsToEnemy) return bubble;
+// A battle, in which the pets say the names of their skills.
+class LongTextsInBattle : public testing::Test {
+ protected:
+  LongTextsInBattle() {
+    lengthenTexts(game.server());
+    game.login("veteran");
+    game.server().control("fight veteran 1 0 2");  // isle, difficulty, node
+    game.until("ability0");
   }
-  return nullptr;
-}
 
-TEST_F(LongTexts, FitInBattles) {
-  game.login("veteran");
-  tellServer("fight veteran 1 0 2");
-  game.until("ability0");
-  expectTextsToFit();
-  game.click("ability0");
+  // Returns the open speech bubble of an enemy, or null if there is none. Enemies stand in the
+  // right half of the screen.
+  static const DisplayObject* enemyBubble() {
+    for (const DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble")) {
+      const bool hasOpened = bubble->alpha() == 1 && bubble->scaleX() == 1;
+      const bool belongsToEnemy = bubble->bounds(nullptr).x > SCREEN_WIDTH / 2;
+      if (hasOpened && belongsToEnemy) return bubble;
+    }
+    return nullptr;
+  }
 
-  // Wait until an enemy says the name of its skill.
-  ASSERT_TRUE(game.waitFor(60'000, [] { return openEnemyBubble() != nullptr; }));
+  static constexpr int SCREEN_WIDTH = 800;
+  Driver game;
+};
 
-  EXPECT_LE(openEnemyBubble()->bounds(nullptr).right(), 800);
+TEST_F(LongTextsInBattle, FitBesideSkillsAndInSpeechBubbles) {
+  constexpr double oneMinute = 60'000;
+  expectTextsToFit(game);
+
+  game.click("ability0");  // ends the player's turn, so an enemy speaks next
+
+  ASSERT_TRUE(game.waitFor(oneMinute, [] { return enemyBubble() != nullptr; }));
+  EXPECT_LE(enemyBubble()->bounds(nullptr).right(), SCREEN_WIDTH);
 }
 
 }  // namespace

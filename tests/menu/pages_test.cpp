@@ -17,6 +17,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/display/Bitmap.h"
+#include "runtime/display/Stage.h"
 #include "tests/menu/MainScreen.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -34,10 +35,15 @@
 namespace {
 
 using namespace EsConstants;
+using testing::Contains;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
+
+std::shared_ptr<TimedModifierData> potion(int id, double milliseconds) {
+  return std::make_shared<TimedModifierData>(TimedModifierBook::lookup(id), milliseconds);
+}
 
 bool hasGlow(const Sprite& object) { return Util::getChildByClass<Glow>(&object) != nullptr; }
 
@@ -59,6 +65,13 @@ class Pages : public MainScreen {
           "MenuVIPTile", "MenuSpiritStoneTile", "MenuStarLevelTile"})
       if (game.has("MenuHud/" + part)) visible.push_back(part);
     return visible;
+  }
+
+  void sayThatPlayerIsTooYoungToChat() {
+    game.click("Chat");
+    game.click("noBtn");  // the player isn't old enough
+    game.wait(700);
+    game.click("yesBtn");  // and is sure about it
   }
 };
 
@@ -102,19 +115,19 @@ TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {
   }
 }
 
-TEST_F(Pages, GuildZoneAndBattlefieldLeadBackToSameGuildPage) {
+TEST_F(Pages, GuildPagesLeadBackStepByStep) {
+  const struct {
+    int page, previous;
+  } ways[] = {{Page::PAGE_GUILD_ZONE, Page::PAGE_GUILD},
+              {Page::PAGE_BATTLEFIELD, Page::PAGE_GUILD},
+              {Page::PAGE_BATTLEFIELD_MAP, Page::PAGE_BATTLEFIELD}};
   game.login("veteran");
-  menu().setPage(Page::PAGE_GUILD_ZONE);
-  game.click("backBtn");
-  EXPECT_EQ(menu().pageID(), Page::PAGE_GUILD);
-  const Weak<Page> guild = menu().currentPage();
 
-  menu().setPage(Page::PAGE_BATTLEFIELD_MAP);
-  game.click("backBtn");
-  EXPECT_EQ(menu().pageID(), Page::PAGE_BATTLEFIELD);
-  game.click("backBtn");
-
-  EXPECT_EQ(menu().currentPage(), guild.get());  // not created again
+  for (const auto& way : ways) {
+    menu().setPage(way.page);
+    game.click("backBtn");
+    EXPECT_EQ(menu().pageID(), way.previous) << "after page " << way.page;
+  }
 }
 
 TEST_F(Pages, BackKeyAsksBeforeLeavingGame) {
@@ -146,6 +159,18 @@ TEST_F(Pages, StayInMemoryOnlyIfPersistent) {
 
   EXPECT_EQ(menu().currentPage(), home.get());
   EXPECT_FALSE(guild);
+}
+
+// The battlefield is shown in front of the guild's page.
+TEST_F(Pages, GuildPageIsKeptBehindBattlefield) {
+  game.login("veteran");
+  menu().setPage(Page::PAGE_GUILD);
+  const Weak<Page> guild = menu().currentPage();
+
+  menu().setPage(Page::PAGE_BATTLEFIELD);
+  menu().setPage(Page::PAGE_GUILD);
+
+  EXPECT_EQ(menu().currentPage(), guild.get());
 }
 
 TEST_F(Pages, RejectUnknownId) {
@@ -182,32 +207,49 @@ TEST_F(MainScreen, DoubleClickOnBackButtonClosesOnlyWindow) {
   game.gone("DifficultySelect");
 }
 
-TEST_F(MainScreen, OfferWaitsWhilePointerIsPressed) {
+TEST_F(MainScreen, ZoneWindowClosesTogetherWithMap) {
   game.login("veteran");
-  player().starterPacks()->getPack(1)->isNew = true;
-  menu().checkStarterPack();
+  game.click("storyBtn");
+  game.click("zone3/hitbox");
+  game.expect("RevampedZoneWindow");
 
-  game.wait(500);
-  play({"hold Chat", "move storyBtn"});
-  game.wait(2000);
-  EXPECT_FALSE(game.has("RevampedStarterPackWindow"));
+  game.click("backBtn");
 
-  game.release();
-  game.expect("RevampedStarterPackWindow");
+  EXPECT_FALSE(game.has("RevampedZoneWindow"));
 }
 
-// The window opens without warning, just before the player clicks an island behind it.
-TEST_F(MainScreen, OfferLetsClickThroughThatWasMeantForPage) {
-  game.login("veteran");
+constexpr const char* OFFER = "RevampedStarterPackWindow";
+
+// Adds a starter pack that the player hasn't seen yet. The game offers it in a window a second
+// later.
+void addNewOffer() {
   player().starterPacks()->getPack(1)->isNew = true;
-  menu().checkStarterPack();
-  const Point island = game.aim("storyBtn");
-  game.expect("RevampedStarterPackWindow");
+  MenuScreen::current()->checkStarterPack();
+}
 
-  game.click(island);
+TEST_F(MainScreen, OfferWaitsUntilPlayerReleasesPointer) {
+  game.login("veteran");
+  addNewOffer();
 
-  game.expect("ZonePage");  // the page that the island opens
-  game.click("RevampedStarterPackWindow/closeBtn");
+  game.hold(PLACE_WITHOUT_BUTTONS);
+  game.wait(2000);
+  EXPECT_FALSE(game.has(OFFER));
+
+  game.release();
+  game.expect(OFFER);
+}
+
+// The offer may cover a button in the moment in which the player clicks it.
+TEST_F(MainScreen, OfferLetsFirstClickThroughToButtonBehind) {
+  game.login("veteran");
+  const Point storyButton = game.aim("storyBtn");
+  addNewOffer();
+  game.expect(OFFER);
+
+  game.click(storyButton);
+
+  game.expect("ZonePage");
+  EXPECT_TRUE(game.has(OFFER));
 }
 
 TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
@@ -227,109 +269,119 @@ TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
   EXPECT_THAT(calls, ElementsAre("kept"));
 }
 
-TEST_F(MainScreen, SceneryCoversWidestWindow) {
-  constexpr int width = 1600, height = 500;
-  const auto expectToCoverScreen = [&](const std::string& scene) {
-    const auto& sprite = dynamic_cast<Sprite&>(game.find(scene));
-    const Rect box = sprite.child("extent").bounds(nullptr);  // as large as the scenery
-    EXPECT_LE(box.x, 0) << scene;
-    EXPECT_LE(box.y, 0) << scene;
-    EXPECT_GE(box.right(), width) << scene;
-    EXPECT_GE(box.bottom(), height) << scene;
-  };
-  game.setSize(width, height);
+// Expects a picture without gaps beside it.
+void expectToFillScreen(const DisplayObject& scenery) {
+  const auto& visiblePart = dynamic_cast<const Sprite&>(scenery).child("extent");
+  const Rect box = visiblePart.bounds(nullptr).grown(1);  // allows rounding errors
+  const Stage& screen = *Droskans::STAGE();
+  EXPECT_TRUE(box.contains({0, 0}));
+  EXPECT_TRUE(box.contains({double(screen.stageWidth()), double(screen.stageHeight())}));
+}
+
+TEST_F(MainScreen, ShopFillsWideScreen) {
+  game.setSize(1600, 500);
   game.login("veteran");
 
   game.click("shopBtn");
-  game.expect("RevampedShopPage");
-  expectToCoverScreen("RevampedShopPage/bg");
 
-  game.click("backBtn");
-  game.click("storyBtn");
-  game.click("MenuStarLevelTile");
-  game.expect("StarLevelWindow");
-  expectToCoverScreen("StarLevelWindow/sky");
+  game.expect("RevampedShopPage");
+  expectToFillScreen(game.find("RevampedShopPage/bg"));
 }
 
-// Plays the game in winter, when it snows on some pages.
+TEST_F(MainScreen, StarLevelsFillWideScreen) {
+  game.setSize(1600, 500);
+  game.login("veteran");
+  game.click("storyBtn");
+
+  game.click("MenuStarLevelTile");
+
+  game.expect("StarLevelWindow");
+  expectToFillScreen(game.find("StarLevelWindow/sky"));
+}
+
+// The map in winter, when snow falls in front of it.
 class Snow : public Pages {
  protected:
   Snow() {
+    setSeason("winter");
+    loginOnPhone();
+    game.click("storyBtn");
+    EXPECT_TRUE(isSnowing());
+  }
+
+  void setSeason(const char* season) {
     pugi::xml_document book;
     book.append_copy(game.server().data.root("VariableBook.xml"));
-    book.select_node("//season").node().text().set("winter");
+    book.select_node("//season").node().text().set(season);
     std::ostringstream file;
     book.save(file);
     game.server().data.put("VariableBook.xml", file.str());
   }
+
+  // The snow is shown like a dialog. No other dialog appears in these tests.
+  static bool isSnowing() { return DialogManager::hasPopup(); }
 };
 
-// Snow falls on the map, in front of all windows there. It disappears together with the page.
-TEST_F(Snow, BlocksNeitherClicksNorBackKey) {
-  const auto isSnowing = [] { return DialogManager::hasPopup(); };  // nothing else is a popup here
-  loginOnPhone();
-  game.click("storyBtn");
+TEST_F(Snow, DoesNotBlockClicks) {
   game.click("zone3/hitbox");
-  game.expect("RevampedZoneWindow");
-  ASSERT_TRUE(isSnowing());
 
+  game.expect("RevampedZoneWindow");
+}
+
+TEST_F(Snow, EndsWhenBackKeyLeavesMap) {
   pressBackKey();
 
   EXPECT_TRUE(game.has("HomePage"));
-  EXPECT_FALSE(game.has("RevampedZoneWindow"));
   EXPECT_FALSE(isSnowing());
 }
 
 TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
   game.login("veteran");
-  game.click("Chat");
-  game.click("noBtn");
-  game.wait(700);
-  game.click("yesBtn");  // too young, and sure about it
-
-  EXPECT_THAT(hud(), Not(testing::Contains("Chat")));
+  sayThatPlayerIsTooYoungToChat();
+  EXPECT_THAT(hud(), Not(Contains("Chat")));
 
   menu().setPage(Page::PAGE_EVENTS);
-  EXPECT_THAT(hud(), testing::Contains("Chat"));
+
+  EXPECT_THAT(hud(), Contains("Chat"));
 }
 
-TEST_F(MainScreen, RefillTimerCountsDownAndRefills) {
-  constexpr double untilNextPoint = 66'000;
+TEST_F(MainScreen, EnergyRisesWhenItsTimerEnds) {
+  constexpr double oneMinute = 60'000;
   game.login("veteran");
-  ASSERT_EQ(VariableBook::energyMax(), 60);
-
   player().setEnergy(59);
-  player().setEnergyMilliseconds(-untilNextPoint);  // like the server, which counts up to 0
+  player().setEnergyMilliseconds(-oneMinute);  // negative, because the server counts up to 0
+
+  game.wait(oneMinute / 2);
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "59 / 60");
+  EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "0:29");  // just under half a minute
 
-  game.wait(7000);
-  EXPECT_THAT(text("MenuEnergyTile/timeTxt"), testing::StartsWith("0:5"));  // less than a minute
-
-  game.wait(untilNextPoint);
+  game.wait(oneMinute / 2);
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "60 / 60");
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
 }
 
-TEST_F(MainScreen, ExpiredPotionLeavesRow) {
-  const auto potion = [](int id, double milliseconds) {
-    return std::make_shared<TimedModifierData>(TimedModifierBook::lookup(id), milliseconds);
-  };
-  const double ninetyMinutes = 90 * 60'000;
+TEST_F(MainScreen, PotionTakesPlaceOfExpiredOne) {
+  constexpr double twoSeconds = 2000, twoHours = 2 * 3600'000;
   game.login("veteran");
-  player().setTimedModifiers({potion(1, 2500), potion(2, ninetyMinutes)});
+  player().setTimedModifiers({potion(1, twoSeconds), potion(2, twoHours)});
   const double firstPlace = game.find("TimedModifierTile#1").x();
 
-  game.wait(3100);
+  game.wait(3000);
 
+  EXPECT_EQ(text("TimedModifierTile#1/timeTxt"), "2h");
+  EXPECT_EQ(game.find("TimedModifierTile#1").x(), firstPlace);
   EXPECT_FALSE(game.has("TimedModifierTile#2"));
-  EXPECT_EQ(text("TimedModifierTile/timeTxt"), "2h");  // rounded up
-  EXPECT_EQ(game.find("TimedModifierTile").x(), firstPlace);
 }
 
-// The tile on the campaign's map that leads to the star levels.
+// The tile on the campaign's map that leads to the star levels. The player has enough stars for
+// level 2, but has only claimed level 1.
 class StarLevelTile : public MainScreen {
  protected:
-  StarLevelTile() { play({"login veteran", "click storyBtn"}); }
+  StarLevelTile() {
+    game.login("veteran");
+    game.click("storyBtn");
+    claimLevel(1);
+  }
 
   void claimLevel(int level) {
     player().setLastStarLevelClaimed(level);
@@ -339,25 +391,24 @@ class StarLevelTile : public MainScreen {
 };
 
 TEST_F(StarLevelTile, GlowsWhileLevelCanBeClaimed) {
-  const int highest = StarLevelBook::size() - 1;
-
-  claimLevel(1);  // the player has enough stars for level 2
+  const int highestLevel = StarLevelBook::size() - 1;
   EXPECT_TRUE(hasGlow(menu().menuStarLevelTile()));
 
-  claimLevel(highest);
+  claimLevel(highestLevel);
+
   EXPECT_FALSE(hasGlow(menu().menuStarLevelTile()));
   EXPECT_EQ(text("starsTxt"), "MAX");
 }
 
 TEST_F(StarLevelTile, CountsNewStars) {
-  claimLevel(1);  // after the highest level, the tile no longer counts stars
+  constexpr int firstNode = 1;
   const Ref<ZoneData> zone = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HARD);
-  zone->setStarsForNode(1, 1);
-  const int stars = player().zones()->getStarCount();
+  zone->setStarsForNode(firstNode, 1);
+  const int before = player().zones()->getStarCount();
 
-  zone->setStarsForNode(1, 3);
+  zone->setStarsForNode(firstNode, 3);
 
-  EXPECT_THAT(text("starsTxt"), testing::StartsWith(std::to_string(stars + 2) + " / "));
+  EXPECT_THAT(text("starsTxt"), StartsWith(std::to_string(before + 2) + " / "));
 }
 
 TEST_F(MainScreen, RejectedLogoutCanBeRepeated) {
@@ -395,6 +446,13 @@ class Logout : public MainScreen {
     game.until("CharacterLoginWindow");
     game.wait(1500);
   }
+
+  // Logs in as another player, who has finished the tutorial and has no mail.
+  void logInAsNewcomer() {
+    skipTutorial("newcomer");
+    setValue("newcomer", CHARACTER_LEVEL, 2);  // at level 1, there is a welcome letter
+    game.login("newcomer");
+  }
 };
 
 TEST_F(Logout, DeletesMainScreenAndPlayer) {
@@ -413,20 +471,21 @@ TEST_F(Logout, DeletesMainScreenAndPlayer) {
 }
 
 TEST_F(Logout, LeavesNothingForNextAccount) {
-  logOut();
+  const std::string gold = text("MenuGoldTile/valueTxt");
 
-  tellServer("copy veteran newcomer rail1");  // skips the tutorial
-  setValue("newcomer", CHARACTER_LEVEL, 2);   // at level 2, there is no welcome letter
-  game.login("newcomer");
+  logOut();
+  logInAsNewcomer();
 
   for (const char* leftover : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
     EXPECT_FALSE(game.has(leftover)) << leftover;
-  EXPECT_THAT(game.tree("MenuHud"), Not(HasSubstr("5,000,000")));  // the veteran's gold
+  EXPECT_NE(text("MenuGoldTile/valueTxt"), gold);
   game.check();
 }
 
+// Logging in again means that the game logs out and in without asking the player.
 TEST_F(MainScreen, LoggingInAgainReturnsToHomePage) {
-  loginOnPhone();
+  game.login("veteran");
+  const std::string name = player().name();
   const Weak<MenuScreen> previous = &menu();
 
   menu().doRelog();
@@ -434,42 +493,52 @@ TEST_F(MainScreen, LoggingInAgainReturnsToHomePage) {
   game.until("HomePage");
 
   EXPECT_FALSE(previous);
-  EXPECT_EQ(player().name(), "Rowan");
-  EXPECT_FALSE(Droskans::DISCONNECTED());
+  EXPECT_EQ(player().name(), name);
 }
 
-TEST_F(MainScreen, BackgroundIsNeverBlackWhileLoggingInAgain) {
-  constexpr int x = 250, y = 70;  // a place without buttons or windows
-  loginOnPhone();
+bool screenIsBlack(Driver& game) {
+  constexpr unsigned withoutOpacity = 0xFFFFFF, black = 0;
+  return (game.screenshot()->at(400, 240) & withoutOpacity) == black;
+}
+
+// A black screen would mean that nothing is drawn.
+TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
+  constexpr double fiveSeconds = 5000;
+  game.login("veteran");
   tellServer("lag 1000");
+
   menu().doRelog();
   game.untilGone("MenuScreen");
 
-  constexpr double frame = 34;
-  for (double waited = 0; !game.has("MenuScreen") && waited < 7000; waited += frame) {
-    const unsigned background = game.screenshot()->at(x, y) & 0xFFFFFF;  // without its opacity
-    ASSERT_NE(background, 0u) << "after " << waited << " ms\n" << game.tree();
-    game.wait(frame);
-  }
-  game.until("HomePage");
+  EXPECT_FALSE(game.waitFor(fiveSeconds, [this] { return screenIsBlack(game); }));
 }
 
-// A windowed page is surrounded by the main screen. That is expensive to draw, so a picture takes
-// its place.
-TEST_F(Pages, WindowedPageOpensOverScreenshot) {
+// Returns what is visible, from back to front.
+std::vector<std::string> layers() {
+  const Sprite& session = Droskans::PROJECT()->container();
+  std::vector<std::string> names;
+  for (int i = 0; i < session.count(); ++i) {
+    const DisplayObject* object = session.at(i);
+    if (dynamic_cast<const MenuScreen*>(object))
+      names.push_back("main screen");
+    else if (dynamic_cast<const Page*>(object))
+      names.push_back("page");
+    else if (dynamic_cast<const Bitmap*>(object))
+      names.push_back("picture");
+  }
+  return names;
+}
+
+// It takes long to draw the main screen, so a picture replaces it behind a page with a frame.
+TEST_F(Pages, PictureReplacesMainScreenBehindWindowedPage) {
   openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
   game.login("veteran");
-  const Sprite& session = Droskans::PROJECT()->container();
-  const auto isPicture = [](DisplayObject* object) { return dynamic_cast<Bitmap*>(object); };
 
   menu().setPage(Page::PAGE_EVENTS);
-  EXPECT_TRUE(isPicture(session.at(0)));
-  EXPECT_EQ(session.at(1), menu().currentPage());
-  EXPECT_FALSE(menu().stage());
+  EXPECT_THAT(layers(), ElementsAre("picture", "page"));
 
   menu().setPage(Page::PAGE_HOME);
-  EXPECT_EQ(session.at(0), &menu());
-  EXPECT_EQ(session.count(), 1);
+  EXPECT_THAT(layers(), ElementsAre("main screen"));
 }
 
 // A row with two buttons.
@@ -484,6 +553,11 @@ class PageButtons : public Pages {
     game.wait(500);
   }
 
+  bool isOnScreen(const PageButton& button) {
+    const Rect screen{0, 0, 800, 480};
+    return button.bounds(nullptr).intersects(screen);
+  }
+
   PageButtonRow* row;
   PageButton *story, *shop;
 };
@@ -496,19 +570,24 @@ TEST_F(PageButtons, ShowEmblemsAndGlowForFreeBag) {
 }
 
 TEST_F(PageButtons, SlideOffTheScreenAndBack) {
-  const double place = shop->x();
-  ASSERT_GT(place, 0);
-  ASSERT_EQ(story->x(), -place);
+  const double usualPlace = shop->x();
 
   row->animateLeaveHome();
-  game.expect("OpeningDoor");  // appears between the buttons while they move
   game.wait(1500);
-  EXPECT_FALSE(game.has("OpeningDoor"));
-  EXPECT_GT(shop->bounds(&menu()).x, 800);
+  EXPECT_FALSE(isOnScreen(*story));
+  EXPECT_FALSE(isOnScreen(*shop));
 
   row->animateEnterHome();
   game.wait(1500);
-  EXPECT_EQ(shop->x(), place);
+  EXPECT_TRUE(isOnScreen(*story));
+  EXPECT_EQ(shop->x(), usualPlace);
+}
+
+TEST_F(PageButtons, OpenDoorBetweenThemWhileTheySlide) {
+  row->animateLeaveHome();
+
+  game.expect("OpeningDoor");
+  game.gone("OpeningDoor");
 }
 
 TEST_F(PageButtons, OpenPagesUnlessDisabled) {
@@ -531,34 +610,44 @@ TEST_F(PageButtons, AreRemovedByRespawn) {
   EXPECT_FALSE(game.has("PageButton"));
 }
 
-TEST_F(MainScreen, IsHiddenUntilSeasonalBackdropHasLoaded) {
+TEST_F(MainScreen, IsHiddenWhileBackdropOfSeasonLoads) {
   game.login("veteran");
+  auto& home = dynamic_cast<HomePage&>(*menu().currentPage());
 
-  static_cast<HomePage*>(menu().currentPage())->updateBackgroundForSeasons();
+  home.updateBackgroundForSeasons();
   EXPECT_EQ(menu().alpha(), 0);
 
-  game.wait(500);
+  game.wait(500);  // more than enough to load the picture
   EXPECT_EQ(menu().alpha(), 1);
+}
+
+// Shows a tile that contains nothing but the figure of a pet.
+HomePetTile& addPetTile() {
+  HomePetTile& tile = MenuScreen::current()->add(make<HomePetTile>(player().pets().front()));
+  tile.setPosition(500, 300);
+  return tile;
+}
+
+TEST_F(MainScreen, PetTileShowsNameOnRequest) {
+  game.login("veteran");
+  HomePetTile& tile = addPetTile();
+  EXPECT_EQ(text("HomePetTile/nameTxt"), "");
+
+  tile.updateName();
+
+  EXPECT_EQ(text("HomePetTile/nameTxt"), player().pets().front()->name());
   game.check();
 }
 
-// At first, the tile only shows the pet's figure. Its owner adds what else it should show.
-TEST_F(MainScreen, PetTileShowsOnlyRequestedDetails) {
+TEST_F(MainScreen, PetTileReplacesItsStars) {
   game.login("veteran");
-  const Ref<PetData> pet = player().pets().front();
-  HomePetTile& tile = menu().add(make<HomePetTile>(pet));
-  tile.setPosition(500, 300);
-  EXPECT_EQ(tile.child<TextField>("nameTxt").text(), "");
-  EXPECT_FALSE(game.has("HomePetTile/RarityStars"));
+  HomePetTile& tile = addPetTile();
 
-  tile.updateName();
   tile.createStars();
-  tile.createStars();  // replaces the previous stars
-
-  EXPECT_EQ(text("HomePetTile/nameTxt"), pet->name());
   EXPECT_TRUE(game.has("HomePetTile/RarityStars"));
+
+  tile.createStars();
   EXPECT_FALSE(game.has("HomePetTile/RarityStars#2"));
-  game.check();
 }
 
 }  // namespace

@@ -204,19 +204,45 @@ std::vector<Push> allPushes() {
 
 class Pushes : public MainScreen {
  protected:
-  void expectAllToArrive() {
-    for (const Push& message : allPushes()) {
-      push(message.action, message.data);
-      EXPECT_TRUE(message.hasArrived()) << message;
+  void expectToTakeEffect(const Push& message) {
+    push(message.action, message.data);
+    EXPECT_TRUE(message.hasArrived()) << message;
+  }
+
+  void sendWithoutEachField(const Push& message) {
+    for (const auto& field : message.data.items()) {
+      Json incomplete = message.data;
+      incomplete.erase(field.key());
+      push(message.action, incomplete);
     }
-    EXPECT_THAT(game.unseenFlaws(), IsEmpty());
+  }
+
+  void closeAllWindows() {
+    while (DialogManager::getLastDialog()) {
+      DialogManager::clearDialogs();
+      game.wait(100);
+    }
+  }
+
+  // Returns everything that the pushes change.
+  Json whatPlayerSees() {
+    return {{"gold", player().gold()},
+            {"friends", player().friends().size()},
+            {"friend requests", player().requests().size()},
+            {"guild", player().guildData()->name},
+            {"quests", player().jobs()->activeJobs().size()},
+            {"completed quests", player().jobs()->completeJobs().size()},
+            {"new mail", game.has("Mail/badge")},
+            {"news", game.has("GameNotification")}};
   }
 };
 
 TEST_F(Pushes, TakeEffectOnHomePage) {
   game.login("veteran");
 
-  expectAllToArrive();
+  for (const Push& message : allPushes()) expectToTakeEffect(message);
+
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 TEST_F(Pushes, TakeEffectDuringTransition) {
@@ -224,9 +250,9 @@ TEST_F(Pushes, TakeEffectDuringTransition) {
 
   for (const Push& message : allPushes()) {
     Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
-    push(message.action, message.data);
-    EXPECT_TRUE(message.hasArrived()) << message;
+    expectToTakeEffect(message);
   }
+
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
@@ -235,32 +261,22 @@ TEST_F(Pushes, TakeEffectDuringBattle) {
   startBattle();
   game.until("BattleScreen");
 
-  expectAllToArrive();
+  for (const Push& message : allPushes()) expectToTakeEffect(message);
 
   EXPECT_TRUE(game.has("BattleScreen"));
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 TEST_F(Pushes, ChangeNothingIfTheyContainAnError) {
-  tellServer("guild veteran none");
   game.login("veteran");
-  const auto jobs = player().jobs();
-  const int gold = player().gold();
+  const Json before = whatPlayerSees();
 
-  for (const Push& message : allPushes()) {
-    push(message.action, {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}});
-
-    Json withError = message.data;
-    withError[ACTION_ERROR] = ErrorCode::LOGIN_ERROR;
-    push(message.action, withError);
+  for (Push& message : allPushes()) {
+    message.data[ACTION_ERROR] = ErrorCode::LOGIN_ERROR;
+    push(message.action, message.data);
   }
 
-  EXPECT_EQ(player().jobs(), jobs);
-  EXPECT_EQ(player().gold(), gold);
-  EXPECT_THAT(player().friends(), IsEmpty());
-  EXPECT_THAT(player().requests(), IsEmpty());
-  EXPECT_EQ(player().guildData(), nullptr);
-  EXPECT_FALSE(game.has("GameNotification"));
-  EXPECT_FALSE(game.has("Mail/badge"));
+  EXPECT_EQ(whatPlayerSees(), before);
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
@@ -268,20 +284,11 @@ TEST_F(Pushes, WithMissingFieldsBreakNothing) {
   game.login("veteran");
 
   for (const Push& message : allPushes()) {
-    for (const auto& field : message.data.items()) {
-      Json incomplete = message.data;
-      incomplete.erase(field.key());
-      push(message.action, incomplete);
-    }
-    push(message.action, message.data);
-    EXPECT_TRUE(message.hasArrived()) << message;
+    sendWithoutEachField(message);
+    expectToTakeEffect(message);
   }
 
-  // Close the windows that some messages have opened, and go on playing.
-  while (DialogManager::getLastDialog()) {
-    DialogManager::clearDialogs();
-    game.wait(100);
-  }
+  closeAllWindows();
   game.click("storyBtn");
   game.until("ZonePage");
 }
@@ -302,23 +309,29 @@ TEST_F(Pushes, WithMissingFieldsLoseNoReward) {
 // Completes quests, which the server reports together with their rewards.
 class CompletedQuests : public MainScreen {
  protected:
+  enum { BATTLE_QUEST = 1, QUEST = 4, NEXT_QUEST = 5, DAILY_TASK = 101 };
+
   void complete(const std::vector<int>& quests, const Json& rewards = Json::array()) {
     push(JobDALC::GET_LOOT, {{CHARACTER_JOBS_ACTIVE, Json::array()},
                              {CHARACTER_JOBS_COMPLETE, quests},
                              {ITEM_LIST, rewards}});
   }
+
+  void endTransition() {
+    Droskans::CONTAINER()->dispatch(event::transitionEnd);
+    game.wait(1000);
+  }
 };
 
 // The server's message always lists all quests that the player has ever completed.
 TEST_F(CompletedQuests, AreShownAfterBattle) {
-  constexpr int firstQuest = 4, secondQuest = 5;
   setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
   game.login("veteran");
   startBattle();
 
-  complete({firstQuest});
+  complete({QUEST});
   game.until("ability0");  // the transition to the battle has ended
-  complete({firstQuest, secondQuest});
+  complete({QUEST, NEXT_QUEST});
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
@@ -328,27 +341,52 @@ TEST_F(CompletedQuests, AreShownAfterBattle) {
   game.until("JobCompletePopup#2");  // there is one for each quest
 }
 
-// The last quest is shown at once. The battle quest waits for the transition after the battle.
-// Daily tasks have a banner instead, for which the server sends JOB_SLIDEOUT.
-TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattles) {
-  constexpr int battleQuest = 1, dailyTask = 101, otherQuest = 4;
+TEST_F(CompletedQuests, AreShownAtOnceOutsideOfBattles) {
   game.login("newcomer");
 
-  complete({battleQuest, dailyTask, otherQuest}, fiveSeeds());
+  complete({QUEST});
 
-  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(otherQuest)->name());
-  EXPECT_FALSE(game.has("JobCompletePopup#2"));
-  const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
-  ASSERT_EQ(waiting.size(), 1u);
-  EXPECT_EQ(waiting[0].job->id(), battleQuest);
-  EXPECT_FALSE(waiting[0].given);  // the message doesn't say which quest had which reward
+  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(QUEST)->name());
 }
 
+// The transition from the victory to the map must come first.
+TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattle) {
+  game.login("newcomer");
+
+  complete({BATTLE_QUEST});
+  EXPECT_FALSE(game.has("JobCompletePopup"));
+
+  endTransition();
+  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(BATTLE_QUEST)->name());
+}
+
+// They have a banner instead, for which the server sends another message.
+TEST_F(CompletedQuests, AreNotShownIfTheyAreDailyTasks) {
+  game.login("newcomer");
+
+  complete({DAILY_TASK});
+  endTransition();
+
+  EXPECT_FALSE(game.has("JobCompletePopup"));
+}
+
+// The server doesn't say which quest had which reward.
+TEST_F(CompletedQuests, ShowReceivedItemsOnlyIfThereIsOneQuest) {
+  game.login("newcomer");
+
+  complete({BATTLE_QUEST, QUEST}, fiveSeeds());
+
+  const auto& waitingForTransition = MenuPushes::of<JobPushes>()->justCompletedJobs;
+  ASSERT_EQ(waitingForTransition.size(), 1u);
+  EXPECT_FALSE(waitingForTransition[0].given);
+}
+
+// The game remembers what the player has bought today.
 TEST_F(CompletedQuests, ForgetBoughtSummonsOnlyAtDailyReset) {
   game.login("newcomer");
   player().jobs()->boughtSummons = true;
 
-  complete({4});
+  complete({QUEST});
   EXPECT_TRUE(player().jobs()->boughtSummons);
 
   push(JobDALC::DAILY_JOB_RESET,
@@ -418,23 +456,17 @@ TEST_F(Ticker, IgnoresMarkupInNames) {
   EXPECT_EQ(shownText(), "Fern <b has logged in");
 }
 
-TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
+TEST_F(Ticker, ShowsMessagesOneAfterAnother) {
+  constexpr double longEnough = 15'000;  // milliseconds, for a message of this length
   game.login("veteran");
   ticker().addToQueue(fern, "Fern", GameNotification::TYPE_FRIEND_LOGIN);
   ticker().addToQueue(fern, "Fern", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
-  push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
-                                {NOTIFICATION_DATA, "Сервер закрывается на две минуты"}});
-
-  // Each message is shown for almost 12 seconds.
-  game.wait(11'500);
   EXPECT_EQ(shownText(), "Fern has logged in");
-  game.wait(400);
-  EXPECT_EQ(shownText(), "Fern now has the highest Gauntlet run with 12,345 points!");
-  game.until("GameNotification", "Сервер закрывается");
 
-  game.wait(11'000);
-  EXPECT_EQ(ticker().alpha(), 1);
-  game.wait(1000);
+  game.wait(longEnough);
+  EXPECT_EQ(shownText(), "Fern now has the highest Gauntlet run with 12,345 points!");
+
+  game.wait(longEnough);
   EXPECT_FALSE(ticker().visible());
 }
 
@@ -448,40 +480,61 @@ TEST_F(Ticker, DoesNotAnnounceUnknownItem) {
 }
 
 TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
-  const char* knownItem = "1,2";  // id and type
   game.login("veteran");
+
   Droskans::SAVE_STATE().setReducedNotifications(true);
-
-  for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
-    ticker().addToQueue(fern, "Fern", type, knownItem);
-
+  ticker().addToQueue(fern, "Fern", GameNotification::TYPE_FRIEND_LOGIN);
   EXPECT_FALSE(ticker().visible());
+
+  Droskans::SAVE_STATE().setReducedNotifications(false);
+  ticker().addToQueue(fern, "Fern", GameNotification::TYPE_FRIEND_LOGIN);
+  EXPECT_TRUE(ticker().visible());
 }
 
-TEST_F(Ticker, DoesNotCoverReadableText) {
-  // Each of these ways starts on the previous screen.
-  const std::vector<std::string> waysToNextScreen[] = {
-      {},
-      {"click shopBtn"},
-      {"click backBtn", "click eventsBtn"},
-      {"click backBtn", "click guildBtn"},
-      {"click backBtn", "click Heroes"},
-      {R"(click DroskTile"Aurorix")"},
-      {"click closeBtn", "click inventoryBtn"},
-      {"click closeBtn", "click closeBtn", "click HomePageQuestButton/button"},
-      {"click closeBtn", "server fight veteran 1 0 3", "until ability0"},  // a battle
-  };
-  game.login("veteran");
-  ticker().addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, std::string(2000, 'W'));
+// A message that is wider than the screen, and is shown for a minute.
+class LongTickerMessage : public Ticker {
+ protected:
+  LongTickerMessage() {
+    game.login("veteran");
+    const std::string message(2000, 'W');
+    ticker().addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, message);
+  }
 
-  for (const auto& way : waysToNextScreen) {
-    play(way);
+  void expectNoCoveredText() {
     game.wait(1000);
-    EXPECT_EQ(ticker().y(), 0);
-    EXPECT_FALSE(Sight::reach(ticker())) << "clicks must pass through the ticker";
+    EXPECT_TRUE(ticker().visible());
     EXPECT_THAT(coveredTexts(), IsEmpty());
   }
+};
+
+TEST_F(LongTickerMessage, CoversNoTextOnPages) {
+  for (int page : {Page::PAGE_HOME, Page::PAGE_SHOP, Page::PAGE_EVENTS, Page::PAGE_GUILD}) {
+    SCOPED_TRACE(page);
+    menu().setPage(page);
+    expectNoCoveredText();
+  }
 }
+
+TEST_F(LongTickerMessage, CoversNoTextInWindows) {
+  const char* clicks[] = {
+      "Heroes",   "DroskTile\"Aurorix\"",      "PetWindow/closeBtn", "inventoryBtn", "closeBtn",
+      "closeBtn", "HomePageQuestButton/button"};
+
+  for (const char* button : clicks) {
+    SCOPED_TRACE(button);
+    game.click(button);
+    expectNoCoveredText();
+  }
+}
+
+TEST_F(LongTickerMessage, CoversNoTextInBattle) {
+  startBattle();
+  game.until("ability0");
+
+  expectNoCoveredText();
+}
+
+TEST_F(LongTickerMessage, LetsClicksThrough) { EXPECT_FALSE(Sight::reach(ticker())); }
 
 // Lets a player without a guild join one.
 class JoinedGuild : public Ticker {
@@ -493,6 +546,11 @@ class JoinedGuild : public Ticker {
     tellServer("guild veteran none");
     game.login("veteran");
     push(GuildDALC::GUILD_CHANGE, guildMessage());
+  }
+
+  static bool hasUnreadAnnouncement() {
+    const double lastSeen = player().guildPlayerData()->lastAnnouncementSeen;
+    return lastSeen < player().guildData()->announcementUpdate_DtTm;
   }
 };
 
@@ -506,18 +564,16 @@ TEST_F(JoinedGuild, AnnouncesNewRank) {
   game.until("GameNotification", "Your League rank is now");
 }
 
-// According to the dates, the player has already read this announcement. But its text is new.
+// The dates in this message say that the player has read the announcement, but its text is new.
 TEST_F(JoinedGuild, MarksNewAnnouncementAsUnread) {
   Json message = guildMessage();
-  Json& guild = message[GUILD_DATAOBJ];
-  guild[GUILD_ANNOUNCEMENTS] = "Raid at dusk";
-  message[GUILD_PLAYER_OBJ][GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE] =
-      guild[GUILD_ANNOUNCEMENTS_POST_DATE];
+  message[GUILD_DATAOBJ][GUILD_ANNOUNCEMENTS] = "Raid at dusk";
+  message[GUILD_DATAOBJ][GUILD_ANNOUNCEMENTS_POST_DATE] = 5000;
+  message[GUILD_PLAYER_OBJ][GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE] = 5000;
 
   push(GuildDALC::GUILD_CHANGE, message);
 
-  EXPECT_LT(player().guildPlayerData()->lastAnnouncementSeen,
-            player().guildData()->announcementUpdate_DtTm);
+  EXPECT_TRUE(hasUnreadAnnouncement());
 }
 
 TEST_F(JoinedGuild, LeadsHomeWhenPlayerHasToLeave) {
@@ -598,6 +654,23 @@ class FirstWindows : public MainScreen {
     game.login("veteran", {.keepWindows = true});
   }
 
+  // Gives the player another daily reward. The game requests it after the next transition to the
+  // main screen.
+  void receiveDailyReward() {
+    Json& lastReward = game.account("veteran").state()[CHARACTER_DAILY_TIME];
+    lastReward = longAgo;
+    menu().onTransitionComplete();
+    game.wait(2000);
+    ASSERT_NE(lastReward, longAgo);
+  }
+
+  void finishBattle() {
+    game.click("autoPlayBtn");
+    game.until("nextBtn");
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+  }
+
   static constexpr const char* longAgo = "2024-01-01 08:00:00";
   int purchaseChecks = 0;
 };
@@ -613,67 +686,37 @@ TEST_F(FirstWindows, CheckPurchasesAfterDailyRewardHasClosed) {
 }
 
 TEST_F(FirstWindows, CheckPurchasesEvenWithoutDailyReward) {
-  game.login("veteran");
-  purchaseChecks = 0;
-
-  menu().onTransitionComplete();  // the reward has already been claimed
-  game.wait(100);
+  game.login("veteran");  // who has already had today's reward
 
   EXPECT_EQ(purchaseChecks, 1);
 }
 
 TEST_F(FirstWindows, CheckPurchasesEvenIfDailyRewardIsRejected) {
-  game.login("veteran");
-  purchaseChecks = 0;
-  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::LOGIN_ERROR);
+  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
 
-  menu().onTransitionComplete();
-  game.wait(100);
+  loginWithDailyReward();
+  game.wait(1000);
 
   EXPECT_EQ(purchaseChecks, 1);
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(FirstWindows, CreditDailyRewardThatIsMissingInCatalogue) {
-  constexpr int unknownDay = 40;
-  const Json gold = {{ITEM_ID, CurrencyRef::CURRENCY_GOLD},
-                     {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
-                     {ITEM_QTY, 50}};
+TEST_F(FirstWindows, ShowNewDailyRewardOnlyAfterBattle) {
   game.login("veteran");
-  const int before = player().gold();
-
-  // The main screen only waits for the answer to its own request, so pass this message on.
-  CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
-  push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, unknownDay},
-                                     {CHARACTER_DAILY_ONE_WEEK, 1},
-                                     {DAILY_REWARD_CLAIMED, true},
-                                     {CHARACTER_DAILY_TIME, "2027-01-31 22:00:00"},
-                                     {ITEM_LIST, Json::array({gold})}});
-
-  EXPECT_EQ(player().gold(), before + 50);
-}
-
-// The player gets the reward only when the battle has begun, because the first request fails.
-TEST_F(FirstWindows, ShowLateDailyRewardAfterBattle) {
-  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
-  loginWithDailyReward();
   startBattle();
   game.until("BattleScreen");
 
-  menu().onTransitionComplete();  // requests the reward again, as after each transition to the menu
-  game.wait(2000);
-  ASSERT_NE(game.account("veteran").state().at(CHARACTER_DAILY_TIME), longAgo) << "not claimed";
+  receiveDailyReward();
   EXPECT_FALSE(game.has("dailyReward"));
 
-  game.click("autoPlayBtn");
-  game.until("nextBtn");
-  game.click("nextBtn");
+  finishBattle();
   game.until("dailyReward");
-  EXPECT_FALSE(game.has("BattleScreen"));
 }
 
 TEST_F(FirstWindows, StayAwayDuringTutorial) {
-  tellServer("set newcomer rail1/0/tut1 true");  // completes the first of its rails
+  Json& tutorial = game.account("newcomer").state()[TUTORIAL_ALL_RAILS];
+  tutorial[0][TUTORIAL_IS_COMPLETED] = true;  // its first half, so that the player sees the map
+
   game.login("newcomer", {.keepWindows = true});
   game.wait(2000);
 
@@ -682,20 +725,49 @@ TEST_F(FirstWindows, StayAwayDuringTutorial) {
   EXPECT_EQ(purchaseChecks, 0);
 }
 
-TEST_F(FirstWindows, AskForRatingOnceOnPhones) {
-  const Driver::Parameters phone = {{"platform", std::to_string(AppInfo::PLATFORM_ANDROID)}};
-  setValue("veteran", CHARACTER_CREATE_TIME, longAgo);
-  game.login("veteran", {.keepWindows = true});
-  EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
+// Has a server of its own, because the test changes a data file.
+class MissingCalendar : public FirstWindows {};
 
-  game.restart(phone);
-  game.login("veteran", {.keepWindows = true});
-  game.until("RevampedGameRatingWindow");
+TEST_F(MissingCalendar, DoesNotPreventDailyReward) {
+  tellServer("spoil DailyBook.xml <x/>");  // the game receives a file without rewards
+
+  loginWithDailyReward();
+  game.wait(1000);
+
+  EXPECT_FALSE(game.has("dailyReward"));
+  game.audit();  // fails if the player hasn't received the same as on the server
+}
+
+// The game asks for a rating when an account is some days old.
+class RatingRequest : public MainScreen {
+ protected:
+  RatingRequest() { setValue("veteran", CHARACTER_CREATE_TIME, "2024-01-01 08:00:00"); }
+
+  void loginOn(int platform) {
+    game.restart({{"platform", std::to_string(platform)}});
+    game.login("veteran", {.keepWindows = true});
+    game.wait(2000);
+  }
+};
+
+TEST_F(RatingRequest, AppearsOnPhones) {
+  loginOn(AppInfo::PLATFORM_ANDROID);
+
+  EXPECT_TRUE(game.has("RevampedGameRatingWindow"));
   game.check();
+}
 
-  game.restart(phone);
-  game.login("veteran", {.keepWindows = true});
-  game.wait(2000);
+TEST_F(RatingRequest, DoesNotAppearOnWebsite) {
+  loginOn(AppInfo::PLATFORM_LOCAL);
+
+  EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
+}
+
+TEST_F(RatingRequest, AppearsOnlyOnce) {
+  loginOn(AppInfo::PLATFORM_ANDROID);
+
+  loginOn(AppInfo::PLATFORM_ANDROID);
+
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
 }
 

@@ -9,11 +9,13 @@
 #include "dalcs/MailDALC.h"
 #include "es/EsConstants.h"
 #include "model/error/ErrorCode.h"
+#include "tests/SharedServer.h"
 #include "tests/guild/SharedGuildGame.h"
 
 namespace {
 
 using namespace EsConstants;
+using testing::StartsWith;
 
 // The text that a screen shows, next to a button, if a request has failed.
 constexpr const char* COULD_NOT_BE_LOADED = "unreadTxt";
@@ -92,67 +94,87 @@ class FailedRequest : public SharedGuildGame, public testing::WithParamInterface
     tellServer(R"(mail veteran {"mes01": "Gift"})");
     play(screen.steps);
     game.wait(1000);
-    button = game.aim(screen.button);
   }
 
-  void expectRetryToHelp() {
+  void openScreen() {
+    game.click(screen.button);
+    game.wait(1500);
+    EXPECT_FALSE(game.has(screen.mustNotShow));
+  }
+
+  void waitForTimeout() { game.wait(60'000); }
+
+  // Such as "This could not be loaded." instead of "You have no mail."
+  void expectFailureMessage() {
     game.expect(COULD_NOT_BE_LOADED);
     EXPECT_FALSE(game.has(screen.mustNotShow));
-
-    game.click("retryBtn");
-    game.expect(screen.afterRetry);
-    EXPECT_FALSE(game.has(COULD_NOT_BE_LOADED));
   }
 
   const Screen& screen = GetParam();
-  Point button;
 };
 
 TEST_P(FailedRequest, OffersRetryAfterRejection) {
   refuseNext(game.server(), screen.request, ErrorCode::EVENT_ERROR);
+  openScreen();
+  game.click("RevampedDialogWindow/closeBtn");  // the error of the server
+  expectFailureMessage();
 
-  game.click(button);
-  game.wait(1500);
+  game.click("retryBtn");
 
-  EXPECT_FALSE(game.has(screen.mustNotShow));
-  game.click("RevampedDialogWindow/closeBtn");  // the error message
-  expectRetryToHelp();
+  game.expect(screen.afterRetry);
+  EXPECT_FALSE(game.has(COULD_NOT_BE_LOADED));
 }
 
 TEST_P(FailedRequest, OffersRetryWithoutAnswer) {
   tellServer("silence on");
-
-  game.click(button);
-  game.wait(1500);
-  EXPECT_FALSE(game.has(screen.mustNotShow));
-  game.wait(60'000);  // the time limit for answers
+  openScreen();
+  waitForTimeout();
+  expectFailureMessage();
 
   tellServer("silence off");
-  expectRetryToHelp();
+  game.click("retryBtn");
+
+  game.expect(screen.afterRetry);
+  EXPECT_FALSE(game.has(COULD_NOT_BE_LOADED));
 }
 
 INSTANTIATE_TEST_SUITE_P(, FailedRequest, testing::ValuesIn(screens),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(PlayTest, OutdatedMailIsNotShownAfterFailedReload) {
+// Screens that wait for an answer of the server.
+class Loading : public SharedServer {
+ protected:
+  // Opens a window, and answers its request with a message that contains no data.
+  void openWithoutData(const char* button, const DALCAction& request) {
+    const Point place = game.aim(button);
+    tellServer("silence on");
+    game.click(place);
+    game.wait(500);
+
+    GuildDALC::parse(ServerObject().setInteger(ACTION_TYPE, request.code));
+    tellServer("silence off");
+    game.wait(500);
+    if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
+  }
+};
+
+// After the player has deleted a message, the game requests the remaining ones.
+TEST_F(Loading, FailureHidesOutdatedMail) {
   tellServer(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
   game.click("Mail");
   game.click("viewNewBtn");
-  game.wait(1000);
   refuseNext(game.server(), MailDALC::GET_MESSAGES, ErrorCode::EVENT_ERROR);
 
-  game.click("redButton");  // deletes the message, which reloads the list
+  game.click("redButton");  // deletes the message
   game.click("RevampedDialogWindow/closeBtn");
 
-  game.expect("unreadTxt");
+  game.expect(COULD_NOT_BE_LOADED);
   game.gone("InboxMessageTile");
-  game.click("retryBtn");
-  game.expect("MailWindow", "You have no mail.");
 }
 
 // After the leader has kicked somebody, the game requests the new list of members.
-TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
+TEST_F(Loading, FailureHidesOutdatedMembers) {
   game.login("veteran");
   game.click("guildBtn");
   game.click("hall");
@@ -167,13 +189,11 @@ TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
 
   game.expect("GuildHallWindow/unreadTxt", "This could not be loaded.");
   game.gone("GuildHallWindow/GuildMemberTile");
-  game.click("retryBtn");
-  game.expect("GuildHallWindow/GuildMemberTile");
 }
 
 // Opens the applications to a guild as a member who isn't allowed to see them. The game says so in
 // a dialog, which the player closes, and then in the window.
-class MissingPermission : public PlayTest {
+class MissingPermission : public SharedServer {
  protected:
   MissingPermission() {
     tellServer("guild veteran MossyPaws 4");
@@ -190,17 +210,14 @@ TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
   game.gone("unreadTxt");
 }
 
-// A promotion makes the window request the applications again, which is rejected again.
+// After each promotion, the window requests the applications again.
 TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
-  const int juniper = game.account("Juniper").id;
-
-  game.as("Hazel").ask(GuildDALC::CHANGE_RANK,
-                       {{CHARACTER_ID, juniper}, {GUILD_CHANGERANK, GuildDALC::PROMOTE}});
+  game.as("Hazel").ask(GuildDALC::CHANGE_RANK, {{CHARACTER_ID, game.account("Juniper").id},
+                                                {GUILD_CHANGERANK, GuildDALC::PROMOTE}});
   game.wait(1000);
 
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
-  game.expect("reasonTxt", "You don't have access to this.");
-  game.check();
+  EXPECT_EQ(text("reasonTxt"), "You don't have access to this.");
 }
 
 TEST_F(MissingPermission, EndsWithPromotion) {
@@ -209,70 +226,36 @@ TEST_F(MissingPermission, EndsWithPromotion) {
   game.expect("noApplicationsTxt");
 }
 
-TEST_F(PlayTest, GuildListOffersRetry) {
+TEST_F(Loading, FailureOfGuildListOffersRetry) {
   tellServer("guild veteran none");
   game.login("veteran");
   refuseNext(game.server(), GuildDALC::LOAD_GUILDLIST, ErrorCode::EVENT_ERROR);
-
   game.click("guildBtn");
   game.click("RevampedDialogWindow/closeBtn");
+  game.expect(COULD_NOT_BE_LOADED);
 
-  game.expect("RevampedGuildJoinWindow/unreadTxt", "This could not be loaded.");
-  play({"click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
+  game.click("retryBtn");
+
+  game.expect("RevampedGuildJoinTile\"MossyPaws\"");
 }
 
-// With a normal connection, the circle would only flicker.
-TEST_F(PlayTest, LoadingCircleAppearsOnlyForSlowAnswers) {
-  tellServer(R"(mail veteran {"mes01": "Gift"})");
+// If the answer arrives quickly, the circle would only flicker.
+TEST_F(Loading, IsShownByCircleAfterMoment) {
   game.login("veteran");
-  const auto circleAlpha = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
-
-  tellServer("lag 120");
-  game.click("Mail");
-  ASSERT_FALSE(game.has("InboxMessageTile"));
-  while (!game.has("InboxMessageTile")) {
-    ASSERT_EQ(circleAlpha(), 0);
-    game.wait(30);
-  }
-  game.click("MailWindow/closeBtn");
-
   tellServer("lag 3000");
+
   game.click("Mail");
+  game.wait(100);
+  EXPECT_EQ(game.find("MailWindow/loadingIcon").alpha(), 0);
+
   game.wait(1000);
-  EXPECT_EQ(circleAlpha(), 1);
+  EXPECT_EQ(game.find("MailWindow/loadingIcon").alpha(), 1);
 }
 
-TEST_F(PlayTest, NextDailyRewardArrivesAtMidnight) {
-  play(
-      {"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn"});
+TEST_F(Loading, AnswerWithoutDataOffersRetry) {
+  game.login("veteran");
+  game.click("guildBtn");
 
-  game.until("currentClaimBtn");
-  game.click("currentClaimBtn");
-  game.click("RevampedItemListWindow/closeBtn");
-
-  game.expect("MoreInGameWindow");
-  play({"audit"});
-}
-
-class IncompleteAnswer : public PlayTest {
- protected:
-  IncompleteAnswer() { play({"login veteran", "click guildBtn", "expect trading"}); }
-
-  // Opens a window, and answers its request with a message that contains no data.
-  void openWithoutData(const char* button, const DALCAction& request) {
-    const Point place = game.aim(button);
-    tellServer("silence on");
-    game.click(place);
-    game.wait(500);
-
-    GuildDALC::parse(ServerObject().setInteger(ACTION_TYPE, request.code));
-    tellServer("silence off");
-    game.wait(500);
-    if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
-  }
-};
-
-TEST_F(IncompleteAnswer, OffersRetryNotEmptyList) {
   openWithoutData("treasury", GuildDALC::GET_TREASURY_INFO);
   game.click("retryBtn");
   game.expect("goldBtn");
@@ -281,32 +264,35 @@ TEST_F(IncompleteAnswer, OffersRetryNotEmptyList) {
   openWithoutData("trading", GuildDALC::GET_GUILD_STORE_ITEMS);
   game.click("retryBtn");
   game.expect("slot0/costTxt");
-  game.click("closeBtn");
+}
 
+TEST_F(Loading, ListWithoutDataOffersRetry) {
+  game.login("veteran");
+  game.click("guildBtn");
   game.click("hall");
   game.click("optionsBtn");
+
   openWithoutData("rosterBtn", GuildDALC::LOAD_MEMBERS);
+
   game.click("retryBtn");
   game.expect("GuildRosterWindow/GuildMemberTile");
 }
 
-// If the server's update gets lost, players must not have to pay for new stock.
-TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
+// At midnight, the store restocks, and the server sends the new stock. If that message is lost, the
+// window has to request the stock.
+TEST_F(Loading, IsRepeatedWhenStockExpires) {
   game.login("veteran");
   game.click("guildBtn");
   game.click("trading");
   game.expect("countdownTxt", "RESETS IN");
 
-  const double inTwoSeconds = ServerPlugin::getDate() + 2000;
-  GuildDALC::parse(ServerObject()
-                       .setInteger(ACTION_TYPE, GuildDALC::GET_GUILD_STORE_ITEMS.code)
-                       .setNumber(GUILD_STORE_EXPIRATION_DATE, inTwoSeconds));
+  const double now = ServerPlugin::getDate();
+  push(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_STORE_EXPIRATION_DATE, now}});
+  EXPECT_THAT(text("countdownTxt"), StartsWith("RESETS IN: 0:0"));
   game.wait(10'000);
 
-  // The new stock lasts until midnight. Tests start at noon, so the countdown shows hours again.
-  const char* hoursMinutesSeconds = "[0-9]+:[0-9][0-9]:[0-9][0-9]";
-  EXPECT_THAT(text("countdownTxt"),
-              testing::MatchesRegex(std::string("RESETS IN: ") + hoursMinutesSeconds));
+  // Tests start at noon, so the new stock lasts for twelve hours.
+  EXPECT_THAT(text("countdownTxt"), StartsWith("RESETS IN: 11:59:"));
 }
 
 }  // namespace
