@@ -46,6 +46,19 @@ std::vector<fs::path> petFiles() {
   return pets;
 }
 
+// Returns the first and last frame of each animation of a pet.
+std::vector<int> firstAndLastFrames(const Clip& pet) {
+  std::vector<int> frames = {pet.frames()};
+  for (const char* animation : {"idle", "attack", "crit", "hit"}) {
+    const int first = pet.frameOf(animation);
+    EXPECT_GT(first, 0) << "it has no animation " << animation;
+    frames.push_back(first);
+    const int lastOfPrevious = first - 1;
+    if (lastOfPrevious > 0) frames.push_back(lastOfPrevious);
+  }
+  return frames;
+}
+
 }  // namespace
 
 TEST(ContentClips, CanBeRead) {
@@ -57,6 +70,7 @@ TEST(ContentClips, CanBeRead) {
 
 // localserver/README.md asks those who draw a pet for this.
 TEST(ContentClips, PetsAreOfTheRequiredHeightWithTheirFeetAtTheOrigin) {
+  constexpr double minHeight = 180, maxHeight = 420;
   for (const fs::path& file : petFiles()) {
     SCOPED_TRACE(file);
     Clip& pet = clipIn(file);
@@ -64,8 +78,8 @@ TEST(ContentClips, PetsAreOfTheRequiredHeightWithTheirFeetAtTheOrigin) {
 
     const Rect bounds = pet.bounds();
 
-    EXPECT_GT(bounds.height, 180);
-    EXPECT_LT(bounds.height, 420);
+    EXPECT_GT(bounds.height, minHeight);
+    EXPECT_LT(bounds.height, maxHeight);
     EXPECT_GT(bounds.bottom(), -6);
     EXPECT_LT(bounds.bottom(), 22);  // a foot in front of the others may be lower
   }
@@ -79,16 +93,7 @@ TEST(ContentClips, PetAnimationsStartAndEndInSamePose) {
     pet.goStop(1);
     const Rect resting = pet.bounds();
 
-    // The first and last frame of each animation.
-    std::vector<int> restingFrames{pet.frames()};
-    for (const char* animation : {"idle", "attack", "crit", "hit"}) {
-      const int begin = pet.frameOf(animation);
-      ASSERT_GT(begin, 0) << "it has no animation " << animation;
-      restingFrames.push_back(begin);
-      if (begin > 1) restingFrames.push_back(begin - 1);  // the end of the previous animation
-    }
-
-    for (const int frame : restingFrames) {
+    for (const int frame : firstAndLastFrames(pet)) {
       pet.goStop(frame);
       EXPECT_NEAR(pet.bounds().x, resting.x, 1) << frame;
       EXPECT_NEAR(pet.bounds().width, resting.width, 1) << frame;

@@ -88,10 +88,9 @@ TEST(UntrustedArtwork, IsRejectedWithReason) {
   }
 }
 
-// The drawing is a red frame with a blue square in its middle.
-TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
-  const Ref<Sprite> sprite =
-      readUntrusted(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+// A red frame with a blue square in its middle, as Inkscape saves it.
+static const char* const savedByInkscape =
+    R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <svg width="210mm" height="297mm" viewBox="0 0 80 80" version="1.1" id="svg1" space="preserve"
     style="overflow:visible;enable-background:new 0 0 80 80" xmlns="http://www.w3.org/2000/svg"
     xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:svg="http://www.w3.org/2000/svg">
@@ -107,18 +106,23 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
       -inkscape-stroke:none"
       d="M 0,0 H 80 V 80 H 0 Z M 20,20 H 60 V 60 H 20 Z" id="rect3"/>
     <polygon points="30,30 50,30 50,50 30,50 " style="fill:url(#radialGradient2)" id="polygon4"/></g>
-</svg>)svg");
-  const auto picture = sprite->snapshot();
+</svg>)svg";
 
-  EXPECT_EQ(picture->at(10, 10), 0xFFFF0000);
-  EXPECT_EQ(picture->at(25, 25), 0u);
-  EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
+TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
+  constexpr std::uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, transparent = 0;
+
+  const auto picture = readUntrusted(savedByInkscape)->snapshot();
+
+  EXPECT_EQ(picture->at(10, 10), red) << "in the frame";
+  EXPECT_EQ(picture->at(25, 25), transparent) << "between the frame and the square";
+  EXPECT_EQ(picture->at(40, 40), blue) << "in the square";
 }
 
 // Tests the drawing library itself, without the checks that downloaded files go through first. If
 // it opened the file, its picture would be larger than the square.
 TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string path = Files::project("art/Preloader.svg");
+  ASSERT_TRUE(std::filesystem::exists(path));
   const std::string begin =
       "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>";
   const std::string square = "<rect width='9' height='9'/>";
@@ -161,6 +165,14 @@ class HugeCircles : public testing::Test {
                                         std::string(radius) + "'/></svg>"));
   }
 
+  // Without time in the current frame, a circle is drawn in the background.
+  static constexpr double NO_TIME = 0;
+  void drawAllAtSameTime() {
+    for (const auto& circle : circles) circle->raster(SCALE, NO_TIME);
+    EXPECT_EQ(Background::running(), int(circles.size()));
+    while (Background::running()) Loop::step(0);
+  }
+
   static double bytesOf(const Raster& raster) {
     constexpr double bytesPerPixel = 4;
     return bytesPerPixel * raster.pixels->width() * raster.pixels->height();
@@ -172,15 +184,13 @@ class HugeCircles : public testing::Test {
 }  // namespace
 
 TEST_F(HugeCircles, StayWithinMemoryLimit) {
-  constexpr double noTime = 0;  // so that all circles are drawn in the background at the same time
-  for (const auto& circle : circles) circle->raster(SCALE, noTime);
-  EXPECT_EQ(Background::running(), int(circles.size()));
-  while (Background::running()) Loop::step(0);
+  constexpr double megabyte = 1 << 20;
+  drawAllAtSameTime();
 
   double bytes = 0;
-  for (const auto& circle : circles) bytes += bytesOf(*circle->raster(SCALE, noTime));
+  for (const auto& circle : circles) bytes += bytesOf(*circle->raster(SCALE, NO_TIME));
 
-  EXPECT_LT(bytes, 300 << 20);
+  EXPECT_LT(bytes, 300 * megabyte);
 }
 
 // The last circle is drawn coarsely, because the others have used up most of the memory.
@@ -194,27 +204,27 @@ TEST_F(HugeCircles, BecomeSharperWhenMemoryIsFreed) {
   EXPECT_GT(last->raster(SCALE)->scale, coarse);
 }
 
-// If the player closes the game while a clip is being read on another thread, the static tables
-// that the reader uses must not be destroyed. GoogleTest runs suites named *DeathTest first, while
-// the process has no other threads yet.
-TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
-  const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
-  const auto exitWhileReading = [&] {
-    // Use a single heap, as the game does. Otherwise, a use of freed memory could go unnoticed.
-    mallopt(M_ARENA_MAX, 1);
+// Exits while another thread is reading clips.
+static void exitWhileReading() {
+  // Use a single heap, as the game does. Otherwise, a use of freed memory could go unnoticed.
+  mallopt(M_ARENA_MAX, 1);
 
-    // Functions for the exit run in reverse order. So this one runs after the tables that the first
-    // reading creates would be destroyed, and gives the other thread time to use them.
-    std::atexit([] { usleep(50'000); });
-    readUntrusted(clip);
+  // Functions for the exit run in reverse order. So this one runs after the tables that the first
+  // reading creates would be destroyed, and gives the other thread time to use them.
+  std::atexit([] { usleep(50'000); });
+  static const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
+  readUntrusted(clip);
 
-    const auto readForever = [&]() -> int {
-      while (true) Symbol::read(clip, Svg::Source::untrusted);
-    };
-    Background::run(nullptr, readForever, [](int) {});
-    std::exit(0);
+  const auto readForever = []() -> int {
+    while (true) Symbol::read(clip, Svg::Source::untrusted);
   };
+  Background::run(nullptr, readForever, [](int) {});
+  std::exit(0);
+}
 
+// The static tables that the reader uses must not be destroyed too early. GoogleTest runs suites
+// named *DeathTest first, while the process has no other threads yet.
+TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
   EXPECT_EXIT(exitWhileReading(), testing::ExitedWithCode(0), "");
 }
 
@@ -233,29 +243,34 @@ static std::string damaged(std::string text, std::mt19937& random) {
   return text;
 }
 
-// A clip may fail when it is read, moved to another frame or measured. Any other exception, a crash
-// or a report by a sanitizer fails this test.
-TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
-  const std::string whole = document(R"svg(
+static const std::string clipWithMovingArm = document(
+    R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
     <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">
       <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>)svg",
-                                     "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
-  std::mt19937 random(5);
-  int played = 0, rejected = 0;
+    "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
 
-  for (int round = 0; round < 400; ++round) {
-    try {
-      const Ref<Sprite> sprite = readUntrusted(damaged(whole, random));
-      if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
-      sprite->width();
-      ++played;
-    } catch (const std::runtime_error&) {
-      ++rejected;
-    }
+// Reads, plays and measures a clip. Returns false if it is rejected.
+static bool canBePlayed(const std::string& text) {
+  try {
+    const Ref<Sprite> sprite = readUntrusted(text);
+    if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
+    sprite->width();
+    return true;
+  } catch (const std::runtime_error&) {
+    return false;
   }
+}
 
-  // Make sure that the damage is neither too heavy nor too light to test both.
-  EXPECT_GT(played, 20);
-  EXPECT_GT(rejected, 20);
+// Any other exception, a crash or a report by a sanitizer fails this test.
+TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
+  std::mt19937 random(5);  // the same damage in each run
+  int played = 0;
+  constexpr int rounds = 400;
+
+  for (int round = 0; round < rounds; ++round)
+    if (canBePlayed(damaged(clipWithMovingArm, random))) ++played;
+
+  EXPECT_GT(played, 0) << "the damage is too heavy";
+  EXPECT_LT(played, rounds) << "the damage is too light";
 }

@@ -29,13 +29,19 @@ static std::vector<std::string> names(const Sprite& sprite) {
   return found;
 }
 
-// Returns the colour at a point in the object's own coordinates, as 0xAARRGGBB.
-static std::uint32_t colorAt(const Sprite& object, double x, double y) {
+// Returns a picture of an object with a margin around it.
+constexpr int MARGIN = 200;
+static Ref<Pixels> pictureOf(const Sprite& object) {
   const auto frame = make<Sprite>();
   frame->graphics().fill(0, 0);
-  frame->graphics().rect(-200, -200, 800, 800);
+  frame->graphics().rect(-MARGIN, -MARGIN, 800, 800);
   frame->add(Ref<DisplayObject>(const_cast<Sprite*>(&object)));
-  return frame->snapshot()->at(int(x + 200), int(y + 200));
+  return frame->snapshot();
+}
+
+// Returns the colour at a point in the object's own coordinates, as 0xAARRGGBB.
+static std::uint32_t colorAt(const Sprite& object, double x, double y) {
+  return pictureOf(object)->at(int(x + MARGIN), int(y + MARGIN));
 }
 
 TEST(SymbolFile, ElementsWithIdsBecomeChildrenAndAllOthersScenery) {
@@ -221,14 +227,17 @@ TEST(SymbolFile, TextHasOneSpaceAroundItsFormattedParts) {
   EXPECT_EQ(shownText("Hel<tspan>lo</tspan>"), "Hello");
 }
 
-TEST(SymbolFile, NestedPartsWithPositionsStartSingleNewLine) {
-  for (const char* content :
-       {"Hello<tspan x='0'> world</tspan>", "Hello<tspan x='0'><tspan x='0'> world</tspan></tspan>",
-        "Hello<tspan><tspan x='0'>world</tspan></tspan>"})
-    EXPECT_EQ(shownText(content), "Hello\nworld") << content;
+TEST(SymbolFile, PartWithPositionStartsNewLine) {
+  EXPECT_EQ(shownText("Hello<tspan x='0'> world</tspan>"), "Hello\nworld");
+  EXPECT_EQ(shownText("Hello<tspan><tspan x='0'>world</tspan></tspan>"), "Hello\nworld");
+}
 
-  const char* emptyLine = "<tspan x='0'>Hello</tspan><tspan x='0'/><tspan x='0'>world</tspan>";
-  EXPECT_EQ(shownText(emptyLine), "Hello\n\nworld");
+TEST(SymbolFile, SecondPositionAtSamePlaceStartsNoFurtherLine) {
+  EXPECT_EQ(shownText("Hello<tspan x='0'><tspan x='0'>world</tspan></tspan>"), "Hello\nworld");
+}
+
+TEST(SymbolFile, EmptyPartWithPositionIsEmptyLine) {
+  EXPECT_EQ(shownText("Hello<tspan x='0'/><tspan x='0'>world</tspan>"), "Hello\n\nworld");
 }
 
 TEST(SymbolFile, TextMayContainCommentsAndEntities) {
@@ -237,24 +246,26 @@ TEST(SymbolFile, TextMayContainCommentsAndEntities) {
   EXPECT_EQ(shownText("Hello&#160;<tspan> &amp;world</tspan>"), "Hello\u00a0 &world");
 }
 
+// A text field for input, behind which a hint is shown until the player types something.
+static const std::string hintAndInput = R"svg(
+    <g font-family="Nunito" font-size="15">
+      <text id="hint" x="20" y="45" data-width="60">Name</text>
+      <text id="input" x="20" y="45" data-width="60" data-input="true"/></g>)svg";
+
 // The frame of an input field is the last stretchable drawing behind the whole field.
 TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
-  const auto symbol = read(R"svg(
-    <image href="PanelInteriorPlain.svg" width="100" height="100"/>
-    <image href="PanelInteriorStroke.svg" x="10" y="20" width="80" height="40"/>
-    <text id="hint" x="20" y="45" font-family="Nunito" font-size="15" data-width="60">Name</text>
-    <text id="input" x="20" y="45" font-family="Nunito" font-size="15" data-width="60"
-      data-input="true"/>)svg");
+  const std::string panel = "<image href='PanelInteriorPlain.svg' width='100' height='100'/>";
+  const std::string frame =
+      "<image href='PanelInteriorStroke.svg' x='10' y='20' width='80' height='40'/>";
+  const auto symbol = read(panel + frame + hintAndInput);
   stage->add(symbol);
-  const Rect frame{10, 20, 80, 40};
-  const DisplayObject& input = symbol->child("input");
 
-  EXPECT_EQ(&stage->objectAt({frame.x + 2, frame.y + 2}), &input);
-  EXPECT_EQ(&stage->objectAt(frame.center()), &input);
-  EXPECT_EQ(&stage->objectAt({frame.right() - 2, frame.bottom() - 2}), &input);
-  EXPECT_NE(&stage->objectAt({frame.x - 2, frame.center().y}), &input);
-  EXPECT_NE(&stage->objectAt({frame.center().x, frame.bottom() + 2}), &input);
+  const DisplayObject& input = symbol->child("input");
+  EXPECT_EQ(&stage->objectAt({12, 22}), &input) << "in the upper left corner of the frame";
+  EXPECT_EQ(&stage->objectAt({88, 58}), &input) << "in the lower right corner of the frame";
+  EXPECT_NE(&stage->objectAt({8, 40}), &input) << "to the left of the frame";
+  EXPECT_NE(&stage->objectAt({50, 62}), &input) << "below the frame";
 }
 
 // A button has a group for each of its states. The group "hitArea" is invisible, but can be
@@ -325,15 +336,14 @@ TEST(Keyframes, WithExclamationMarkJumpToNextOne) {
   EXPECT_EQ(arm.at(11).x(), MovingArm::X);
 }
 
+// The arm moves by 8 units within four frames, which would steadily be 2 units per frame.
 TEST(Keyframes, WithTildeStartAndStopGently) {
   const MovingArm arm("1~ x=0; 5 x=8");
   const auto distance = [&](int frame) { return arm.at(frame).x() - MovingArm::X; };
 
-  constexpr double steadily = 8 / 4;  // the distance for each of the four frames
-
-  EXPECT_LT(distance(2), steadily);
-  EXPECT_EQ(distance(3), 2 * steadily);
-  EXPECT_GT(distance(4), 3 * steadily);
+  EXPECT_LT(distance(2), 2);
+  EXPECT_EQ(distance(3), 4);
+  EXPECT_GT(distance(4), 6);
 }
 
 TEST(Keyframes, HideChild) {
@@ -350,15 +360,30 @@ static const std::string panel = R"svg(
 static const std::string keepEdges = "data-slice='10 10 10 10'";
 constexpr std::uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
 
+static int redPixelsInRow(const Sprite& object, int y) {
+  const Ref<Pixels> picture = pictureOf(object);
+  int count = 0;
+  for (int x = 0; x < object.width(); ++x)
+    if (picture->at(MARGIN + x, MARGIN + y) == red) ++count;
+  return count;
+}
+static int redPixelsInColumn(const Sprite& object, int x) {
+  const Ref<Pixels> picture = pictureOf(object);
+  int count = 0;
+  for (int y = 0; y < object.height(); ++y)
+    if (picture->at(MARGIN + x, MARGIN + y) == red) ++count;
+  return count;
+}
+
 TEST(Stretching, KeepsWidthOfEdges) {
   const auto symbol = read(panel, keepEdges);
+
   symbol->setSize(300, 40);
 
   EXPECT_EQ(symbol->width(), 300);
   EXPECT_EQ(symbol->height(), 40);
-  for (const double x : {0, 9, 300 - 10, 300 - 1}) EXPECT_EQ(colorAt(*symbol, x, 20), red) << x;
-  for (const double x : {11, 150, 300 - 12}) EXPECT_EQ(colorAt(*symbol, x, 20), blue) << x;
-  for (const double y : {0, 9, 40 - 10, 40 - 1}) EXPECT_EQ(colorAt(*symbol, 150, y), red) << y;
+  EXPECT_EQ(redPixelsInRow(*symbol, 20), 10 + 10);      // at the left and right
+  EXPECT_EQ(redPixelsInColumn(*symbol, 150), 10 + 10);  // at the top and bottom
 }
 
 TEST(Stretching, EdgesShareWidthWithoutRoomForBoth) {
@@ -437,38 +462,49 @@ TEST(Pictures, RotatedShapeHasTightBounds) {
   EXPECT_NEAR(symbol->child("turned").width(), 40 * std::sqrt(2), 1);
 }
 
-// An arrowhead is six times as long as its line is wide. So it can be much larger than a short
-// line, and very small beside a long one.
-TEST(Pictures, DrawArrowheadsOfThickAndLongLines) {
-  const auto symbol = read(R"svg(
-    <marker id="head" orient="auto" overflow="visible">
-      <path d="M0 -2 6 0 0 2" fill="red"/></marker>
-    <g id="thick"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>
-    <g id="long"><path d="M0 200H500" stroke="red" stroke-width="2" marker-end="url(#head)"/></g>)svg");
-  const double tipOfThick = 10 + 6 * 20, tipOfLong = 500 + 6 * 2;
-
-  constexpr double insideHead = 9;  // units before the tip
-  EXPECT_EQ(colorAt(*symbol, tipOfThick - insideHead, 40), red);
-  EXPECT_EQ(colorAt(*symbol, tipOfLong - insideHead, 200), red);
+// Draws a horizontal line from (0, 100) to the right, with an arrowhead that is six times as long
+// as the line is wide.
+static Ref<Sprite> arrow(int length, int width) {
+  return read(R"svg(
+    <marker id="head" orient="auto" overflow="visible"><path d="M0 -2 6 0 0 2" fill="red"/></marker>
+    <g id="line"><path stroke="blue" marker-end="url(#head)" stroke-width=")svg" +
+              std::to_string(width) + "\" d=\"M0 100H" + std::to_string(length) + "\"/></g>");
 }
 
-// The symbol has a circle on the left, the knob on the right, and a faint glow around the circle.
-// The glow can't be clicked.
+TEST(Pictures, DrawArrowheadThatIsMuchLargerThanItsLine) {
+  constexpr int length = 10, width = 20;
+  constexpr int headLength = 6 * width;
+
+  EXPECT_EQ(colorAt(*arrow(length, width), length + headLength / 2, 100), red);
+}
+
+TEST(Pictures, DrawArrowheadThatIsMuchSmallerThanItsLine) {
+  constexpr int length = 500, width = 2;
+  constexpr int headLength = 6 * width;
+
+  EXPECT_EQ(colorAt(*arrow(length, width), length + headLength / 2, 100), red);
+}
+
 TEST(Pictures, AreClickableOnlyWhereOpaque) {
-  const auto stage = make<Stage>(300, 300);
+  const auto stage = make<Stage>(300, 100);
   const auto symbol = read(R"svg(
     <circle cx="50" cy="50" r="50"/>
-    <g id="knob"><circle cx="150" cy="50" r="50"/></g>
-    <circle cx="50" cy="50" r="100" fill-opacity=".2"/>)svg");
+    <rect x="100" width="100" height="100" fill-opacity=".2"/>)svg");
   stage->add(symbol);
 
-  EXPECT_EQ(&stage->objectAt({50, 50}), symbol.get());
-  EXPECT_EQ(&stage->objectAt({150, 50}), &symbol->child("knob"));
+  EXPECT_EQ(&stage->objectAt({50, 50}), symbol.get()) << "in the circle";
+  EXPECT_EQ(&stage->objectAt({5, 5}), stage.get()) << "beside the circle";
+  EXPECT_EQ(&stage->objectAt({150, 50}), stage.get()) << "in the faint rectangle";
+}
 
-  const Point besideCircle{5, 5}, besideKnob{195, 5};
+TEST(Pictures, AreClickableBelowFaintParts) {
+  const auto stage = make<Stage>(100, 100);
+  const auto symbol = read(R"svg(
+    <g id="knob"><rect width="100" height="100"/></g>
+    <rect width="100" height="100" fill-opacity=".2"/>)svg");
+  stage->add(symbol);
 
-  EXPECT_EQ(&stage->objectAt(besideCircle), stage.get());
-  EXPECT_EQ(&stage->objectAt(besideKnob), stage.get());
+  EXPECT_EQ(&stage->objectAt({50, 50}), &symbol->child("knob"));
 }
 
 namespace {
@@ -505,18 +541,27 @@ TEST(Rasters, AreKeptForEachScale) {
   EXPECT_EQ(drawing->raster(3)->pixels, large);
 }
 
-TEST(Rasters, ThatTakeLongAreRenderedInBackground) {
-  // The game estimates the time from the number of pixels, here 24 ms on every machine.
-  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));
+// The game estimates the time from the number of pixels, so the result is the same on all machines.
+TEST(Rasters, ThatTakeLongAreReplacedBySketchAtFirst) {
+  const auto small = Drawing::single(drawingOf("<circle r='9'/>"));
+  const auto large = Drawing::single(drawingOf("<circle r='300'/>"));
   constexpr double frameBudget = 5;  // milliseconds
 
-  EXPECT_LT(drawing->raster(1, frameBudget)->scale, 1);  // a small sketch, shown in the meantime
+  EXPECT_EQ(small->raster(1, frameBudget)->scale, 1);
+  EXPECT_LT(large->raster(1, frameBudget)->scale, 1) << "a sketch has a smaller scale";
 
+  finishBackgroundWork();
+  EXPECT_EQ(large->raster(1, frameBudget)->scale, 1);
+}
+
+TEST(Rasters, FromBackgroundMakeStageRedraw) {
+  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));
+  drawing->raster(1, noTime);
   const unsigned changes = Pixels::changes();
+
   finishBackgroundWork();
 
-  EXPECT_NE(Pixels::changes(), changes);  // makes the stage redraw
-  EXPECT_EQ(drawing->raster(1, frameBudget)->scale, 1);
+  EXPECT_NE(Pixels::changes(), changes);
 }
 
 // Each frame asks for the raster again.
@@ -547,50 +592,71 @@ TEST(Rasters, CanOutliveTheirDrawing) {
   finishBackgroundWork();  // must not use the deleted drawing
 }
 
-// When a page reappears, its small drawings must not all be rendered within the first frame.
-TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
-  const auto small = Drawing::single(drawingOf("<circle r='50'/>"));
+// Shows a drawing that needs so much memory that the rasters of all others are deleted.
+static void showHugeDrawing() {
   const auto huge = Drawing::single(drawingOf("<path d='M0 0h4000v2500H0z'/>"));
-  small->raster(1);
-
-  // Only the huge drawing is shown for two frames, a few seconds later. It needs so much memory
-  // that the raster of the small one is deleted.
   Loop::step(2000);
   huge->raster(0.1);
   Loop::step(2000);
   huge->raster(1);
+}
 
-  EXPECT_LT(small->raster(1, noTime)->scale, 1);
+// When a page reappears, its small drawings must not all be rendered within the first frame.
+TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
+  const auto small = Drawing::single(drawingOf("<circle r='50'/>"));
+  small->raster(1);
+  showHugeDrawing();
+
+  EXPECT_LT(small->raster(1, noTime)->scale, 1) << "a sketch has a smaller scale";
 
   finishBackgroundWork();
-
   EXPECT_EQ(small->raster(1, noTime)->scale, 1);
 }
 
-// A release contains a file with the measures of the built-in drawings: their box, the area with
-// their effects, and a sketch, which also shows where they can be clicked.
-TEST(MeasureFiles, ContainSameMeasuresAsDrawing) {
+// Saves the measures of a drawing in a file, and then reads them from there. A release contains
+// such a file for all built-in drawings.
+static void storeMeasuresOf(const std::string& svg) {
+  const auto file =
+      std::filesystem::temp_directory_path() / ("measures" + std::to_string(getpid()));
+  MeasureFile::make(file, [&] { Drawing::shared(svg); });
+  MeasureFile::use(file);
+  std::filesystem::remove(file);
+  EXPECT_TRUE(MeasureFile::find(svg));
+}
+
+// The area of a drawing includes its effects, its box doesn't.
+TEST(MeasureFiles, ContainBoxAndAreaOfDrawing) {
   const std::string svg = drawingOf(R"svg(
     <filter id="soft"><feGaussianBlur stdDeviation="9"/></filter>
     <circle r="300" filter="url(#soft)"/>)svg");
   const auto measured = Drawing::single(svg);
-  const Rect box = measured->box();  // measures the drawing, because there is no file yet
-  const auto file =
-      std::filesystem::temp_directory_path() / ("measures" + std::to_string(getpid()));
+  const Rect box = measured->box(), area = measured->area();
 
-  MeasureFile::make(file, [&] { Drawing::shared(svg); });
-  MeasureFile::use(file);
-  std::filesystem::remove(file);
+  storeMeasuresOf(svg);
 
-  ASSERT_TRUE(MeasureFile::find(svg));
   const auto stored = Drawing::single(svg);
   EXPECT_EQ(stored->box(), box);
-  EXPECT_EQ(stored->area(), measured->area());
+  EXPECT_EQ(stored->area(), area);
+}
+
+// The sketch shows where the drawing can be clicked.
+TEST(MeasureFiles, ContainSketchOfDrawing) {
+  const std::string circle = drawingOf("<circle r='300'/>");
+  storeMeasuresOf(circle);
+
+  const auto stored = Drawing::single(circle);
+
   EXPECT_TRUE(stored->covers({290, 0}));
   EXPECT_FALSE(stored->covers({290, 290}));
-  const double sketchScale = measured->raster(1, noTime)->scale;
-  EXPECT_EQ(stored->raster(1, noTime)->scale, sketchScale);
+}
 
+TEST(MeasureFiles, ContainScaleOfSketch) {
+  const std::string circle = drawingOf("<circle r='301'/>");
+  const double scale = Drawing::single(circle)->raster(1, noTime)->scale;
+
+  storeMeasuresOf(circle);
+
+  EXPECT_EQ(Drawing::single(circle)->raster(1, noTime)->scale, scale);
   finishBackgroundWork();
 }
 

@@ -176,33 +176,34 @@ bool contains(const Children& children, const Lookup& lookup) {
   return std::any_of(first, last, [&](const auto& child) { return hasType(*child.second, type); });
 }
 
+// The code sets the names of these children itself, or looks up their symbol in a table.
+const std::set<std::string> childrenFromElsewhere = {
+    "ui/chat/ChatPushes chatBtn",
+    "ui/chat/PersistentChatScroller placeholderChatLine",
+    "ui/dialog/DialogPopup plate",
+    "ui/dialog/DialogPopup holder",
+    "ui/dialog/DialogPopup placeholderImage",
+    "ui/equipment/EquipmentUpgradeWindow placeholderThumbnail",
+    "ui/home/HomePage sign",
+    "ui/more/MoreInGameWindow button",
+    "ui/page/PageButton hitbox",
+    "ui/pet/PetPortrait lockIcon",
+    "ui/pet/profile/PetWindow tab",
+    "ui/tutorial/HomeSteps sign",
+    "ui/tutorial/HomeSteps item",
+};
+
 }  // namespace
 
 TEST(Symbols, ContainChildrenUsedInCode) {
-  // The code sets the names of these children itself, or looks up their symbol in a table.
-  const std::set<std::string> elsewhere = {
-      "ui/chat/ChatPushes chatBtn",
-      "ui/chat/PersistentChatScroller placeholderChatLine",
-      "ui/dialog/DialogPopup plate",
-      "ui/dialog/DialogPopup holder",
-      "ui/dialog/DialogPopup placeholderImage",
-      "ui/equipment/EquipmentUpgradeWindow placeholderThumbnail",
-      "ui/home/HomePage sign",
-      "ui/more/MoreInGameWindow button",
-      "ui/page/PageButton hitbox",
-      "ui/pet/PetPortrait lockIcon",
-      "ui/pet/profile/PetWindow tab",
-      "ui/tutorial/HomeSteps sign",
-      "ui/tutorial/HomeSteps item",
-  };
   const std::map<std::string, Source> sources = readSources();
 
-  for (const auto& [name, source] : sources) {
+  for (const auto& [file, source] : sources) {
     const Children children = childrenNear(source, sources);
     for (const Lookup& lookup : lookupsIn(source.text)) {
-      if (elsewhere.contains(name + " " + lookup.child)) continue;
+      if (childrenFromElsewhere.contains(file + " " + lookup.child)) continue;
       EXPECT_TRUE(contains(children, lookup))
-          << name << " looks up the child " << lookup.child << " " << lookup.type;
+          << file << " looks up the child " << lookup.child << " " << lookup.type;
     }
   }
 }
