@@ -306,6 +306,9 @@ class ItemWindows : public SharedServer {
     game.login("veteran");
   }
 
+  // Logs in again, and fails if the player's currencies, items or pets have changed.
+  void expectServerAgrees() { game.audit(); }
+
   // Chooses a charm to sacrifice for the worn one. The game asks whether to do it.
   void prepareUpgrade() {
     openUpgrade(WORN_CHARM);
@@ -338,7 +341,7 @@ TEST_F(ItemWindows, UpgradeCostsGoldAndChosenPiece) {
   EXPECT_EQ(player().gold(), gold - GOOD_CHARM_COST);
   EXPECT_FALSE(piece(GOOD_CHARM));
   EXPECT_TRUE(piece(POOR_CHARM));
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(ItemWindows, UpgradeStrengthensWearerEvenIfWindowClosesBeforeAnswer) {
@@ -356,17 +359,15 @@ TEST_F(ItemWindows, UpgradeStrengthensWearerEvenIfWindowClosesBeforeAnswer) {
 
 TEST_F(ItemWindows, AddingGemCostsGemAndFee) {
   constexpr int fee = 100;
-  const int gold = player().gold();
-  const int opals = held(GemBook::lookup(SMALL_OPAL));
-  std::vector<int> gems = piece(WORN_CHARM)->getGemIDs();
+  const Record<ItemRef> opal = GemBook::lookup(SMALL_OPAL);
+  const int gold = player().gold(), opals = held(opal);
 
   addOpalToCharm();
 
-  gems.push_back(SMALL_OPAL);
-  EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
+  EXPECT_EQ(piece(WORN_CHARM)->getGemIDs().back(), SMALL_OPAL);
+  EXPECT_EQ(held(opal), opals - 1);
   EXPECT_EQ(player().gold(), gold - fee);
-  EXPECT_EQ(held(GemBook::lookup(SMALL_OPAL)), opals - 1);
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(ItemWindows, AddedGemStrengthensWearer) {
@@ -386,12 +387,12 @@ TEST_F(ItemWindows, GemIsNotAddedIfServerRejectsPayment) {
   inspect(WORN_CHARM);
   game.click("socket0");
   game.click("GemSelectWindow/ItemTile");
-  refuseNext(game.server(), CharacterDALC::REMOVE_GOLD, ErrorCode::SERVER_MAINTENANCE);
 
+  refuseNext(game.server(), CharacterDALC::REMOVE_GOLD, ErrorCode::SERVER_MAINTENANCE);
   game.click("equipBtn");
   game.click("yesBtn");
-
   game.expect("RevampedDialogWindow");
+
   EXPECT_EQ(player().gold(), gold);
   EXPECT_EQ(piece(WORN_CHARM)->getGemIDs(), gems);
 }
@@ -419,7 +420,7 @@ TEST_F(ItemWindows, GrinderTurnsShardsIntoPromisedDust) {
   game.expect("amountToGainTxt", "0");
   game.gone("ItemThumbnail");  // no shards are left
   EXPECT_EQ(heldDust(), dust + promised);
-  game.audit();
+  expectServerAgrees();
 }
 
 // The server is slow, so the second click comes before the first answer.

@@ -52,6 +52,17 @@ struct Mail : SharedServer {
     game.server().change(
         [&] { localserver::sendMail(game.server(), game.account("veteran"), letter); });
   }
+  void sendOneOfEachKind() {
+    using namespace localserver;
+    constexpr int id = 1, count = 2;
+    sendItems({{EQUIPMENT, id, 1},
+               {GRABBAG, id, 1},
+               {CONSUMABLE, id, count},
+               {GEM, id, count},
+               {SHARD, id, count},
+               {MATERIAL, id, count},
+               {CURRENCY, GOLD, count}});
+  }
   // Sends gold, and a pet that is then removed from the game data.
   void sendGoldAndRemovedPet(int gold) {
     constexpr int removedPet = 999;
@@ -71,6 +82,8 @@ struct Mail : SharedServer {
     game.click("viewNewBtn");
     game.expect("SpecificInboxMessageWindow");
   }
+  // Logs in again, and fails if the player's currencies, items or pets have changed.
+  void expectServerAgrees() { game.audit(); }
   void claim() {
     game.click("\"Claim\"");
     game.expect("RevampedItemListWindow");
@@ -188,22 +201,14 @@ TEST_F(Mail, ExpiredClaimShowsError) {
 }
 
 TEST_F(Mail, EveryKindOfItemCanBeShownAndClaimed) {
-  using namespace localserver;
-  constexpr int id = 1, count = 2;
-  sendItems({{EQUIPMENT, id, 1},
-             {GRABBAG, id, 1},
-             {CONSUMABLE, id, count},
-             {GEM, id, count},
-             {SHARD, id, count},
-             {MATERIAL, id, count},
-             {CURRENCY, GOLD, count}});
+  sendOneOfEachKind();
   game.login("veteran");
   openNewLetter();
 
   claim();
 
   game.check();  // everything is readable
-  game.audit();  // the player has what the server has given
+  expectServerAgrees();
 }
 
 TEST_F(Mail, ClaimedPetWearsItsSkin) {
@@ -355,17 +360,18 @@ struct HostileLetter : Mail {
   }
 };
 
+const std::string HOSTILE_TEXTS[] = {std::string(60'000, 'W'),
+                                     "<font size='120'>Big</font>",
+                                     "a<br><br>b<p>c</p>\nd",
+                                     "<a href='event:x'>" + std::string(90, 'm'),
+                                     "&lt;b&gt; <b <<>> &#0; &bogus",
+                                     "\u202eright to left \U0001F600 " + std::string(200, '.'),
+                                     ""};
+
 TEST_F(HostileLetter, StaysWithinItsFields) {
   game.login("veteran");
 
-  const std::string texts[] = {std::string(60'000, 'W'),
-                               "<font size='120'>Big</font>",
-                               "a<br><br>b<p>c</p>\nd",
-                               "<a href='event:x'>" + std::string(90, 'm'),
-                               "&lt;b&gt; <b <<>> &#0; &bogus",
-                               "\u202eright to left \U0001F600 " + std::string(200, '.'),
-                               ""};
-  for (const std::string& text : texts) {
+  for (const std::string& text : HOSTILE_TEXTS) {
     SCOPED_TRACE(text.substr(0, 40));
     expectReadable(text);
   }
@@ -491,6 +497,7 @@ struct MailServer : WithServer {
     player.catchUp();
     return player.ask(MailDALC::GET_MESSAGES).getObjects(MESSAGES_LIST).size();
   }
+  int goldOf(const std::string& player) { return account(player).state().at(CHARACTER_GOLD); }
   void letDaysPass(int days) { tellServer("clock +" + std::to_string(1.0 * days * DAY)); }
 
   static constexpr int REFUSED = ErrorCode::ERROR_IN_CLAIMING_ITEM;
@@ -498,17 +505,14 @@ struct MailServer : WithServer {
 
 TEST_F(MailServer, PaysGiftOnceAndOnlyToItsOwner) {
   const Ref<Client> owner = logIn("veteran"), other = logIn("staff");
-  const auto goldOfOwner = [this] {
-    return account("veteran").state().at(CHARACTER_GOLD).get<int>();
-  };
-  const int before = goldOfOwner();
+  const int before = goldOf("veteran");
   tellServer("mail veteran " + gift.dump());
 
   EXPECT_EQ(errorForClaim(*other, 1), REFUSED);
   EXPECT_EQ(errorForClaim(*owner, 1), 0);
   EXPECT_EQ(errorForClaim(*owner, 1), REFUSED);
 
-  EXPECT_EQ(goldOfOwner(), before + GIFT_GOLD);
+  EXPECT_EQ(goldOf("veteran"), before + GIFT_GOLD);
 }
 
 TEST_F(MailServer, GiftCannotBeAcceptedLikeGuildInvitation) {

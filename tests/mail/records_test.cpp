@@ -37,23 +37,37 @@ class MailRecords : public testing::Test {
   }
   ~MailRecords() override { catchErrors(nullptr); }
 
+  static auto readInbox(const std::vector<ServerObject>& messages) {
+    return InboxMessageData::listFromEsObject(ServerObject().setObjects(MESSAGES_LIST, messages));
+  }
+
   int errors = 0;
 };
 
 // A broken message must not hide the others, because they may contain gifts.
 TEST_F(MailRecords, SkipOnlyBrokenMessages) {
-  constexpr std::int64_t huge = 1LL << 40;
-  ServerObject broken = mail(3);
+  ServerObject broken = mail(2);
   broken.remove(MESSAGE_TYPE);
+
+  const auto inbox = readInbox({mail(1), broken, mail(3)});
+
+  ASSERT_EQ(inbox.size(), 2u);
+  EXPECT_EQ(inbox[0]->messageID, 1);
+  EXPECT_EQ(inbox[1]->messageID, 3);
+  EXPECT_EQ(errors, 1);
+}
+
+TEST_F(MailRecords, SkipEmptyMessagesWithoutError) {
   const ServerObject empty;
 
-  const auto list = InboxMessageData::listFromEsObject(
-      ServerObject().setObjects(MESSAGES_LIST, {mail(1), empty, broken, mail(huge)}));
+  EXPECT_EQ(readInbox({mail(1), empty}).size(), 1u);
+  EXPECT_EQ(errors, 0);
+}
 
-  ASSERT_EQ(list.size(), 2u);
-  EXPECT_EQ(list[0]->messageID, 1);
-  EXPECT_EQ(list[1]->messageID, huge);
-  EXPECT_EQ(errors, 1);  // an empty message isn't an error
+TEST_F(MailRecords, MayHaveHugeIds) {
+  constexpr std::int64_t huge = 1LL << 40;
+
+  EXPECT_EQ(readInbox({mail(huge)}).at(0)->messageID, huge);
 }
 
 TEST_F(MailRecords, AnswerWithoutListIsEmptyInbox) {

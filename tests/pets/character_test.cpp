@@ -555,23 +555,37 @@ class Login : public Player {
   }
 };
 
-TEST_F(Login, ReadsSimpleValues) {
+TEST_F(Login, ReadsIdAndLevels) {
   const ServerObject answer = loginAnswer()
                                   .setInteger(CHARACTER_ID, 12)
                                   .setInteger(CHARACTER_LEVEL, 7)
-                                  .setInteger(CHARACTER_BATTLE_SPEED, 2)
-                                  .setString(CHARACTER_CREATE_TIME, "2016-03-21 14:05:09.0")
-                                  .setInteger(CHARACTER_VIP_LEVEL, 3)
-                                  .setStrings(SERVER_WARNINGS, {"low disk"});
+                                  .setInteger(CHARACTER_VIP_LEVEL, 3);
 
   const Ref<Character> read = Character::fromEsObject(answer);
 
   EXPECT_EQ(read->id(), 12);
   EXPECT_EQ(read->level(), 7);
   EXPECT_EQ(read->vipLevel(), 3);
-  EXPECT_EQ(read->battleSpeed(), 1 / 2.0);  // a factor for durations
-  EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
-  EXPECT_THAT(read->serverWarnings(), ElementsAre("low disk"));
+}
+
+TEST_F(Login, TurnsBattleSpeedIntoFactorForDurations) {
+  const ServerObject twiceAsFast = loginAnswer().setInteger(CHARACTER_BATTLE_SPEED, 2);
+
+  EXPECT_EQ(Character::fromEsObject(twiceAsFast)->battleSpeed(), 1 / 2.0);
+}
+
+TEST_F(Login, ReadsDatesInUTC) {
+  const ServerObject answer =
+      loginAnswer().setString(CHARACTER_CREATE_TIME, "2016-03-21 14:05:09.0");
+
+  EXPECT_EQ(Character::fromEsObject(answer)->createTime(),
+            Util::parseDate("2016-03-21 14:05:09 UTC"));
+}
+
+TEST_F(Login, ReadsWarningsForStaff) {
+  const ServerObject answer = loginAnswer().setStrings(SERVER_WARNINGS, {"low disk"});
+
+  EXPECT_THAT(Character::fromEsObject(answer)->serverWarnings(), ElementsAre("low disk"));
 }
 
 TEST_F(Login, WithoutStarsLeadsToFirstStarLevel) {

@@ -186,41 +186,55 @@ TEST_F(LocalAccounts, VeteranPetsHaveValidUpgrades) {
   }
 }
 
-TEST_F(LocalAccounts, VeteranEquipmentFitsItsPetsAndSlots) {
-  const Ref<Character> veteran = logIn("veteran@local.test");
+struct WornPiece {
+  Ref<PetData> pet;
+  int slot;
+  Ref<EquipmentData> piece;
+};
 
-  int worn = 0;
-  for (const Ref<PetData>& pet : veteran->pets()) {
-    for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
-      const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot);
-      if (!piece) continue;
-      ++worn;
-      const EquipmentRef& kind = *piece->equipmentRef();
-      SCOPED_TRACE(pet->name() + ": " + kind.name());
-      EXPECT_EQ(kind.equipmentType(), slot);
-      EXPECT_TRUE(pet->petRef()->allowEquipmentSubtype(kind.equipmentSubtype()));
-      EXPECT_LE(piece->quality(), kind.maxQuality());
-    }
+std::vector<WornPiece> wornPieces(const Character& player) {
+  std::vector<WornPiece> worn;
+  for (const Ref<PetData>& pet : player.pets())
+    for (int slot = 0; slot < EquipmentRef::typeSize; ++slot)
+      if (const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot))
+        worn.push_back({pet, slot, piece});
+  return worn;
+}
+
+TEST_F(LocalAccounts, VeteranEquipmentFitsItsPetsAndSlots) {
+  const std::vector<WornPiece> worn = wornPieces(*logIn("veteran@local.test"));
+
+  ASSERT_THAT(worn, Not(IsEmpty()));
+  for (const auto& [pet, slot, piece] : worn) {
+    const EquipmentRef& kind = *piece->equipmentRef();
+    EXPECT_EQ(kind.equipmentType(), slot) << kind.name();
+    EXPECT_TRUE(pet->petRef()->allowEquipmentSubtype(kind.equipmentSubtype())) << kind.name();
+    EXPECT_LE(piece->quality(), kind.maxQuality()) << kind.name();
   }
-  EXPECT_GT(worn, 0);
+}
+
+struct SocketWithGem {
+  Record<GemSubtypeRef> subtype;  // the kind of gem that fits
+  Record<GemRef> gem;
+};
+
+std::vector<SocketWithGem> socketsWithGems(const Character& player) {
+  std::vector<SocketWithGem> sockets;
+  for (const Ref<EquipmentData>& piece : player.equipment())
+    for (int socket = 0; socket < std::ssize(piece->gems()); ++socket)
+      if (const Record<GemRef> gem = piece->getGem(socket))
+        sockets.push_back({piece->equipmentRef()->getSubtypeSlot(socket), gem});
+  return sockets;
 }
 
 TEST_F(LocalAccounts, VeteranGemsFitTheirSockets) {
-  const Ref<Character> veteran = logIn("veteran@local.test");
+  const std::vector<SocketWithGem> sockets = socketsWithGems(*logIn("veteran@local.test"));
 
-  int gems = 0;
-  for (const Ref<EquipmentData>& piece : veteran->equipment()) {
-    const EquipmentRef& kind = *piece->equipmentRef();
-    SCOPED_TRACE(kind.name());
-    ASSERT_LE(piece->gems().size(), kind.slots().size());
-    for (int socket = 0; socket < std::ssize(piece->gems()); ++socket) {
-      const Record<GemRef> gem = piece->getGem(socket);
-      if (!gem) continue;
-      ++gems;
-      EXPECT_THAT(gem->subtypes(), testing::Contains(kind.getSubtypeSlot(socket)));
-    }
+  ASSERT_THAT(sockets, Not(IsEmpty()));
+  for (const auto& [subtype, gem] : sockets) {
+    ASSERT_TRUE(subtype) << gem->name();
+    EXPECT_THAT(gem->subtypes(), testing::Contains(subtype)) << gem->name();
   }
-  EXPECT_GT(gems, 0);
 }
 
 TEST_F(LocalAccounts, VeteranHasTeamForEachKindOfBattle) {

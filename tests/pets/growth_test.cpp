@@ -55,12 +55,29 @@ class Growth : public Veteran {
     refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
   }
 
+  void doubleClickSlowly(const std::string& path) {
+    const Point button = game.aim(path);
+    game.click(button);
+    game.wait(100);
+    game.click(button);
+    game.wait(2000);
+  }
+
+  // Returns a pet whose only skill requires level 9 and the first training.
+  static Ref<PetData> petWithLockedSkill(const PetState& state) {
+    pugi::xml_document xml;
+    xml.load_string(R"(<pet id="4" name="Moth"><skills>
+        <skill id="1" link="mend" name="Mend" icon="mend.png" thumbnail="mend.png" levelReq="9"
+          trainingReq="1"/></skills></pet>)");
+    return make<PetData>(std::make_shared<const PetRef>(xml.first_child()), state);
+  }
+
   // Expects that the pet has gained one level, one fusion and one training, on the server too.
   void expectOneOfEachUpgrade(const PetData& pet, const PetState& before) {
     EXPECT_EQ(pet.level(), before.level + 1);
     EXPECT_EQ(pet.fusion(), before.fusion + 1);
     EXPECT_EQ(pet.training(), before.training + 1);
-    game.audit();
+    expectServerAgrees();
   }
 
   static std::vector<int> powerOfPets() {
@@ -87,11 +104,7 @@ TEST_F(Growth, SlowDoubleClickUpgradesOnce) {
 
   for (const auto& upgrade : UPGRADES) {
     game.click(upgrade.tabButton);
-    const Point button = game.aim(upgrade.upgradeButton);
-    game.click(button);
-    game.wait(100);
-    game.click(button);
-    game.wait(2000);
+    doubleClickSlowly(upgrade.upgradeButton);
   }
 
   expectOneOfEachUpgrade(*pet(GLIMMOTH), before);
@@ -158,7 +171,7 @@ TEST_F(Growth, RejectedReplacementOfEquipmentIsUndone) {
 
   game.expect("RevampedDialogWindow");
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(Growth, RejectedRemovalOfEquipmentIsUndone) {
@@ -170,7 +183,7 @@ TEST_F(Growth, RejectedRemovalOfEquipmentIsUndone) {
 
   game.expect("RevampedDialogWindow");
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
-  game.audit();  // the player has also got the fee back
+  expectServerAgrees();  // the player has also got the fee back
 }
 
 // The player doesn't wait for the first answer before changing another pet's equipment.
@@ -184,7 +197,7 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
 
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
   EXPECT_EQ(weaponOf(GLIMMOTH), spareWeapon());
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(Growth, RejectedEquipmentChangeKeepsNewerChangeOfSamePet) {
@@ -205,7 +218,7 @@ TEST_F(Growth, ReplacedEquipmentIsDestroyedForFree) {
 
   EXPECT_FALSE(player().getEquipment(oldWeapon));
   EXPECT_EQ(player().gold(), gold);
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(Growth, RemovedEquipmentIsKeptButCostsGold) {
@@ -216,7 +229,7 @@ TEST_F(Growth, RemovedEquipmentIsKeptButCostsGold) {
 
   EXPECT_TRUE(player().getEquipment(oldWeapon));
   EXPECT_LT(player().gold(), gold);
-  game.audit();
+  expectServerAgrees();
 }
 
 TEST_F(Growth, PetWithoutOwnerCannotBeUpgraded) {
@@ -230,19 +243,16 @@ TEST_F(Growth, PetWithoutOwnerCannotBeUpgraded) {
   game.expectGreyed("Weapon");
 }
 
-// Moth's skill requires the first training. Training tiers are stored from 0, but shown from 1.
-TEST_F(Growth, LockedSkillNamesMissingRequirement) {
-  pugi::xml_document xml;
-  xml.load_string(R"(<pet id="4" name="Moth"><skills>
-      <skill id="1" link="mend" name="Mend" icon="mend.png" thumbnail="mend.png" levelReq="9"
-        trainingReq="1"/></skills></pet>)");
-  const auto moth = std::make_shared<const PetRef>(xml.first_child());
+// An untrained pet has tier 1.
+TEST_F(Growth, LockedSkillNamesMissingTraining) {
+  openProfile(petWithLockedSkill({.training = 0}), PetWindow::TAB_INFO);
 
-  openProfile(make<PetData>(moth, PetState{.training = 0}), PetWindow::TAB_INFO);
   game.expect("requirementTxt", "TIER 2");
+}
 
-  DialogManager::clearDialogs();
-  openProfile(make<PetData>(moth, PetState{.training = 1}), PetWindow::TAB_INFO);
+TEST_F(Growth, LockedSkillNamesMissingLevel) {
+  openProfile(petWithLockedSkill({.training = 1}), PetWindow::TAB_INFO);
+
   game.expect("requirementTxt", "LEVEL 9");
 }
 
@@ -321,7 +331,7 @@ TEST_F(Growth, RejectedClaimOfStarRewardsCanBeRepeated) {
   game.click("claimBtn");
   game.expect("RevampedItemListWindow", "Star Rewards");
   EXPECT_EQ(player().lastStarLevelClaimed(), player().starLevelData()->level());
-  game.audit();  // the server has paid the rewards once, too
+  expectServerAgrees();  // the server has paid the rewards once, too
 }
 
 TEST_F(Growth, TopBarShowsNextStarLevelAfterClaim) {

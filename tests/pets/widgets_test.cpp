@@ -44,6 +44,9 @@ class Widgets : public SharedGame {
   static double middleOf(const RarityStar& left, const RarityStar& right) {
     return (left.bounds(nullptr).x + right.bounds(nullptr).right()) / 2;
   }
+  static bool hasUseButton(const Ref<ItemData>& item, const ItemWindowOptions& options) {
+    return make<ItemLootWindow>(item, options)->find("useBtn");
+  }
   static std::string valueOn(const Ref<ItemData>& item) {
     const auto tile = make<ItemTile>(item);
     tile->loadAssets();
@@ -166,14 +169,10 @@ TEST_F(Widgets, EquipmentIsSortedByQualityOrTotalStat) {
 TEST_F(Widgets, OnlyBoostCanBeUsedIfAllowed) {
   const Ref<ItemData> boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
   const Ref<ItemData> material = item(ItemRef::ITEM_TYPE_MATERIAL, 1);
-  const auto hasUseButton = [](const Ref<ItemData>& item, bool allowUse) {
-    const auto window = make<ItemLootWindow>(item, ItemWindowOptions{.allowUse = allowUse});
-    return window->find("useBtn") != nullptr;
-  };
 
-  EXPECT_TRUE(hasUseButton(boost, true));
-  EXPECT_FALSE(hasUseButton(boost, false));
-  EXPECT_FALSE(hasUseButton(material, true));
+  EXPECT_TRUE(hasUseButton(boost, {.allowUse = true}));
+  EXPECT_FALSE(hasUseButton(boost, {.allowUse = false}));
+  EXPECT_FALSE(hasUseButton(material, {.allowUse = true}));
 }
 
 TEST_F(Widgets, ItemListGrowsWithItsItemsUpToLimit) {
@@ -211,21 +210,33 @@ TEST_F(Widgets, PortraitIsLockedUntilCooldownEnds) {
   EXPECT_FALSE(portrait->locked());
 }
 
-TEST_F(Veteran, PortraitReportsDragsButNotClicks) {
+// A portrait in the middle of the screen, which can be dragged.
+class DraggablePortrait : public Veteran {
+ protected:
+  static constexpr Point MIDDLE{400, 240}, ELSEWHERE{600, 300};
+
+  DraggablePortrait() {
+    portrait.on(ItemEvent::ITEM_DRAG_START, &portrait, [this] { events.emplace_back("start"); });
+    portrait.on(ItemEvent::ITEM_DRAG_STOP, &portrait, [this] { events.emplace_back("stop"); });
+  }
+
   PetPortraitBase& portrait =
       show(make<PetPortrait>(pet(GLIMMOTH), PetPortraitOptions{.draggable = true}))
           .petPortraitBase();
-  std::string heard;
-  portrait.on(ItemEvent::ITEM_DRAG_START, &portrait, [&] { heard += "start "; });
-  portrait.on(ItemEvent::ITEM_DRAG_STOP, &portrait, [&] { heard += "stop"; });
-  constexpr Point middle{400, 240}, elsewhere{600, 300};
+  std::vector<std::string> events;
+};
 
-  game.click(middle);
-  EXPECT_EQ(heard, "");
+TEST_F(DraggablePortrait, ReportsWhereItIsDropped) {
+  game.drag(MIDDLE, ELSEWHERE);
 
-  game.drag(middle, elsewhere);
-  EXPECT_EQ(heard, "start stop");
-  EXPECT_EQ(portrait.dragPoint(), elsewhere);
+  EXPECT_THAT(events, testing::ElementsAre("start", "stop"));
+  EXPECT_EQ(portrait.dragPoint(), ELSEWHERE);
+}
+
+TEST_F(DraggablePortrait, DoesNotMistakeClickForDrag) {
+  game.click(MIDDLE);
+
+  EXPECT_THAT(events, testing::IsEmpty());
 }
 
 TEST_F(Veteran, TileOpensItsItemOnlyIfViewable) {

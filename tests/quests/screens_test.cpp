@@ -94,57 +94,101 @@ class GoNow : public Quests {
   }
 };
 
+// Clicks "GO NOW" on quests with different objectives. The player isn't in a guild.
+class Objective : public GoNow {
+ protected:
+  Objective() {
+    tellServer("guild veteran none");
+    game.login("veteran");
+  }
+
+  void goNowFromQuests(const std::string& objective) {
+    DialogManager::clearDialogs();
+    menu().setPage(Page::PAGE_HOME);
+    HomePageQuestButton::openQuests();
+    goNow("objective=" + objective);
+  }
+  // Expects that the quests close, and that this object appears on this page.
+  void expectWay(const std::string& objective, const std::string& target, int page) {
+    SCOPED_TRACE(objective);
+    goNowFromQuests(objective);
+    EXPECT_NO_THROW(game.expect(target));
+    EXPECT_EQ(menu().pageID(), page);
+    EXPECT_FALSE(game.has("RevampedQuestWindow"));
+    EXPECT_FALSE(game.has("OracleHolder"));  // only newcomers see the guide
+  }
+  // Expects that this message appears, and that the quests stay open.
+  void expectMessage(const std::string& objective, const std::string& message) {
+    SCOPED_TRACE(objective);
+    goNowFromQuests(objective);
+    EXPECT_NO_THROW(game.expect("RevampedDialogWindow", message));
+    EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
+    EXPECT_TRUE(game.has("RevampedQuestWindow"));
+  }
+};
+
 // Uses game data in which the shop has other tabs. Has only one test, because it replaces the
 // server that the tests of a class share.
 class GoNowInOtherGame : public GoNow {};
 
-TEST_F(GoNow, OpensScreenOfEachObjective) {
-  constexpr int home = Page::PAGE_HOME, map = Page::PAGE_QUEST;
-  enum QuestWindow { CLOSES, STAYS_OPEN };
-  const struct {
-    const char *job, *shown;
-    int page;
-    QuestWindow questWindow = CLOSES;
-  } rows[] = {
-      {"objective='defeat' target='pet'", "ZonePage", map},
-      {"objective='defeat' target='node' difficulty='-1'", "ZonePage", map},
-      {"objective='defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
-       "RevampedZoneWindow/node10", map},
-      {"objective='defeat' target='zonenode' zoneID='77' difficulty='-1'", "ZonePage", map},
-      {"objective='defeat' target='zonenode' zoneID='77'", "\"haven't unlocked\"", home,
-       STAYS_OPEN},
-      {"objective='defeat' target='raid'", "\"in a guild\"", home, STAYS_OPEN},
-      {"objective='feed' target='building'", "\"in a guild\"", home, STAYS_OPEN},
-      {"objective='defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS},
-      {"objective='obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD},
-      {"objective='level'", "DroskansPopup", home},
-      {"objective='equiporupgrade'", "DroskansPopup", home, STAYS_OPEN},
-      {"objective='equip' petID='1'", "PetProfileEquipmentContent", home},
-      {"objective='train' petID='1'", "PetProfileTrainingContent", home},
-      {"objective='fusion' petID='1'", "PetProfileFusionContent", home},
-      {"objective='fusion' petID='999'", "DroskansPopup", home},
-      {"objective='spend' target='bundle' bundleID='1'", "RevampedShopPopup", home},
-      {"objective='spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP},
-      {"objective='obtain' target='totalstars'", "StarLevelWindow", map},
-      {"objective='facebook' target='fblike'", "\"on this device\"", home, STAYS_OPEN},
-      {"objective='craft'", "JobWindow", home, STAYS_OPEN},
-  };
-  tellServer("guild veteran none");
-  game.login("veteran");
+TEST_F(Objective, InCampaignLeadsToMap) {
+  expectWay("'defeat' target='pet'", "ZonePage", Page::PAGE_QUEST);
+  expectWay("'defeat' target='node' difficulty='-1'", "ZonePage", Page::PAGE_QUEST);
+  expectWay("'obtain' target='totalstars'", "StarLevelWindow", Page::PAGE_QUEST);
+}
 
-  for (const auto& row : rows) {
-    SCOPED_TRACE(row.job);
-    DialogManager::clearDialogs();
-    menu().setPage(home);
-    HomePageQuestButton::openQuests();
+TEST_F(Objective, AtNodeOfCampaignLeadsToItsIsle) {
+  constexpr const char* unknownIsle = "'defeat' target='zonenode' zoneID='77' difficulty='-1'";
 
-    goNow(row.job);
+  expectWay("'defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
+            "RevampedZoneWindow/node10", Page::PAGE_QUEST);
+  expectWay(unknownIsle, "ZonePage", Page::PAGE_QUEST);
+}
 
-    EXPECT_NO_THROW(game.expect(row.shown));
-    EXPECT_EQ(menu().pageID(), row.page);
-    EXPECT_EQ(game.has("RevampedQuestWindow"), row.questWindow == STAYS_OPEN);
-    EXPECT_FALSE(game.has("OracleHolder"));  // only newcomers see the guide
-  }
+TEST_F(Objective, ForPetLeadsToItsProfile) {
+  expectWay("'equip' petID='1'", "PetProfileEquipmentContent", Page::PAGE_HOME);
+  expectWay("'train' petID='1'", "PetProfileTrainingContent", Page::PAGE_HOME);
+  expectWay("'fusion' petID='1'", "PetProfileFusionContent", Page::PAGE_HOME);
+}
+
+TEST_F(Objective, ForAnyPetLeadsToListOfPets) {
+  constexpr const char* unknownPet = "'fusion' petID='999'";
+
+  expectWay("'level'", "DroskansPopup", Page::PAGE_HOME);
+  expectWay(unknownPet, "DroskansPopup", Page::PAGE_HOME);
+}
+
+TEST_F(Objective, ToUpgradeAnyPetOpensListAboveQuests) {
+  goNowFromQuests("'equiporupgrade'");
+
+  game.expect("DroskansPopup");
+  EXPECT_TRUE(game.has("RevampedQuestWindow"));
+}
+
+TEST_F(Objective, InShopLeadsToBundle) {
+  expectWay("'spend' target='bundle' bundleID='1'", "RevampedShopPopup", Page::PAGE_HOME);
+  expectWay("'spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP);
+}
+
+TEST_F(Objective, AgainstPlayersLeadsToEvents) {
+  expectWay("'defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS);
+}
+
+TEST_F(Objective, ToJoinGuildLeadsToGuilds) {
+  expectWay("'obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD);
+}
+
+TEST_F(Objective, OutOfReachIsExplained) {
+  expectMessage("'defeat' target='zonenode' zoneID='77'", "haven't unlocked");
+  expectMessage("'defeat' target='raid'", "in a guild");
+  expectMessage("'feed' target='building'", "in a guild");
+  expectMessage("'facebook' target='fblike'", "on this device");
+}
+
+TEST_F(Objective, WithoutScreenKeepsQuestsOpen) {
+  goNowFromQuests("'craft'");
+
+  game.expect("JobWindow");
 }
 
 TEST_F(GoNowInOtherGame, OpensBundleInAnyOrderOfTabs) {
@@ -192,6 +236,14 @@ class Reward : public Quests {
     openQuests();
   }
 
+  // Clicks without waiting for the server's answer to the previous click.
+  static void clickAtOnce(Point at) {
+    Stage& stage = *Droskans::STAGE();
+    stage.movePointer(at);
+    stage.pressPointer();
+    stage.releasePointer();
+  }
+
   static constexpr int reward = 4000;
 };
 
@@ -209,12 +261,9 @@ TEST_F(Reward, CanBeCollectedAfterRejection) {
 
 TEST_F(Reward, IsPaidOnceAfterDoubleClick) {
   const Point button = game.aim("lootButton");
-  Stage& stage = *Droskans::STAGE();
-  for (int click = 0; click < 2; ++click) {  // both arrive before the server's answer
-    stage.movePointer(button);
-    stage.pressPointer();
-    stage.releasePointer();
-  }
+
+  clickAtOnce(button);
+  clickAtOnce(button);
 
   game.expect("RevampedJobCompleteWindow");
   expectGold(initialGold + reward);
@@ -557,9 +606,10 @@ TEST_F(LongQuest, FitsOnScroll) {
 }
 
 TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
+  const auto announcement = make<JobCompletePopup>(JobBook::lookup(FLOUR_POWER));
   loginOnPhone();
-  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(JobBook::lookup(8)));
   DialogManager::showDialog(make<RevampedQuestWindow>());
+  DialogManager::showOn(GameContainer::LAYER_OVERLAY, announcement);
   game.wait(1500);
 
   pressBackKey();
