@@ -55,8 +55,7 @@ constexpr int SUNDAY_FEAST = 32;         // can be bought once a week
 constexpr int WINTER_PARCEL = 34;        // also shows the time that is left
 constexpr int HANDFUL_OF_DIAMONDS = 41;  // costs real money, and has extra items for VIP levels
 
-constexpr int GOLD = CurrencyRef::CURRENCY_GOLD, DIAMONDS = CurrencyRef::CURRENCY_CREDITS,
-              EXPERIENCE = CurrencyRef::CURRENCY_EXP;
+constexpr int GOLD = CurrencyRef::CURRENCY_GOLD, DIAMONDS = CurrencyRef::CURRENCY_CREDITS;
 
 // Pets, named after their grades.
 constexpr int COMMON = 1, EPIC = 33, LEGENDARY = 36;
