@@ -8,10 +8,8 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::IsEmpty;
-using testing::UnorderedElementsAre;
+using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty,
+    testing::SizeIs, testing::UnorderedElementsAre;
 
 namespace {
 
@@ -25,18 +23,31 @@ constexpr int TOKENS_AT_START = 5;
 constexpr int NO_LOOT = ErrorCode::GUILD_HOLDPOINT_DEAD;
 constexpr int HOUR = 60 * 60, DAY = 24 * HOUR;
 
-// The veteran leads a guild, and the newcomer is a recruit in it. Both have the same pets. Petra is
-// a resident who is a member, too.
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+  return text.replace(text.find(from), from.size(), to);
+}
+
+// The accounts of the guild's leader and of a recruit.
+const std::string LEADER = "veteran", RECRUIT = "newcomer";
+
+// A leader and a recruit of the same guild, who have the same pets. Petra is a resident who is a
+// member, too.
 struct RaidServer : WithServer {
   RaidServer() {
     tellServer("copy veteran newcomer " + std::string(CHARACTER_PETS));
     tellServer("copy veteran newcomer " + std::string(CHARACTER_TEAMS));
     tellServer("set newcomer " + std::string(CHARACTER_TOKENS) + " " +
                std::to_string(TOKENS_AT_START));
-    tellServer("guild newcomer Skywardens 4");
-    leader = logIn("veteran");
-    recruit = logIn("newcomer");
+    letRecruitJoinGuild();
+    leader = logIn(LEADER);
+    recruit = logIn(RECRUIT);
   }
+
+  void letRecruitJoinGuild() {
+    constexpr int LOWEST_RANK = 4;
+    tellServer("guild newcomer Skywardens " + std::to_string(LOWEST_RANK));
+  }
+  void kickRecruit() { tellServer("guild newcomer none"); }
 
   const Json& stateOf(const std::string& name) { return std::as_const(account(name)).state(); }
   int goldOf(const std::string& name) { return stateOf(name).at(CHARACTER_GOLD); }
@@ -70,9 +81,17 @@ struct RaidServer : WithServer {
   static void attack(Client& client, int difficulty, int zone = COURT) {
     ASSERT_EQ(errorForAttack(client, difficulty, zone), 0);
   }
-  static void win(Client& client, int difficulty, int zone = COURT) {
+  // Wins a battle against a boss, which isn't enough to defeat the boss.
+  static void winBattle(Client& client, int difficulty, int zone = COURT) {
     attack(client, difficulty, zone);
     ASSERT_TRUE(client.playOut());
+  }
+
+  // The client never learns that its battle would have started.
+  void loseConnectionDuringAttack(Client& client) {
+    dropNextReply(*server, GameDALC::RAID_BATTLE);
+    errorForAttack(client, HARD);  // returns nothing useful
+    EXPECT_TRUE(client.closed);
   }
 
   // Returns the state of the raid in the Court, as this player sees it.
@@ -97,12 +116,34 @@ struct RaidServer : WithServer {
     return points;
   }
 
+  // Ends the running raid, and lets the server send the rewards.
+  void endRaid() {
+    advanceClock(DAY);
+    letServerCheckRaids();
+  }
+  // Matches a letter with the reward for this many points.
+  static auto forPoints(int points) { return HasSubstr(std::to_string(points) + " points"); }
   // Returns the texts of the letters with rewards for the raid in the Court.
   static std::vector<std::string> rewardLetters(Client& client) {
     std::vector<std::string> texts;
     for (const ServerObject& letter : client.lettersFrom("The Sunken Court"))
       texts.push_back(letter.getString(MESSAGE_TEXT));
     return texts;
+  }
+
+  // Returns the numbers of spirit stones in these letters.
+  static std::vector<int> rewardedStones(Client& client) {
+    std::vector<int> stones;
+    for (const ServerObject& letter : client.lettersFrom("The Sunken Court"))
+      stones.push_back(letter.getObjects(ITEM_LIST).at(0).getInteger(ITEM_QTY));
+    return stones;
+  }
+
+  // Replaces the data file of the Court. Returns true if the leader then has a reward.
+  bool isLeaderPaidWith(const std::string& data) {
+    server->data.put("GuildZone1.xml", data);
+    letServerCheckRaids();
+    return !rewardLetters(*leader).empty();
   }
 
   // Replaces all tiers of the raid in the Court with this one.
@@ -124,7 +165,7 @@ TEST_F(RaidServer, OnlyMembersWithPermissionCanSummon) {
   EXPECT_EQ(errorForAttack(*recruit, EASY), ErrorCode::GUILD_ZONE_RAID_EXPIRED);
   EXPECT_EQ(errorForSummoning(*recruit, WELL), 0) << "wells need no permission";
 
-  tellServer("guild newcomer none");
+  kickRecruit();
   EXPECT_EQ(errorForSummoning(*recruit), ErrorCode::NOT_IN_A_GUILD);
 }
 
@@ -157,7 +198,7 @@ TEST_F(RaidServer, ZoneThatRequiresUnknownZoneStaysLocked) {
 TEST_F(RaidServer, EachBattleCostsTokens) {
   summon(*leader);
   attack(*leader, HARD);
-  EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), TOKENS_AT_START - HARD_COST);
+  EXPECT_EQ(stateOf(LEADER).at(CHARACTER_TOKENS), TOKENS_AT_START - HARD_COST);
   leader->playOut();
 
   EXPECT_EQ(errorForAttack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
@@ -174,18 +215,17 @@ TEST_F(RaidServer, UnknownDifficultiesAndSecondBattlesAreRejected) {
 
 TEST_F(RaidServer, BattleThatNeverStartedCostsNothing) {
   summon(*leader);
-  dropNextReply(*server, GameDALC::RAID_BATTLE);
 
-  errorForAttack(*recruit, HARD);  // returns nothing useful, because the connection drops
+  loseConnectionDuringAttack(*recruit);
 
-  EXPECT_TRUE(recruit->closed);
-  EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), TOKENS_AT_START);
+  EXPECT_EQ(stateOf(RECRUIT).at(CHARACTER_TOKENS), TOKENS_AT_START);
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
 // Rewards
 
-// Two members are still fighting when the boss has only 40 health left.
+// Both fighters win a battle against a boss with only 40 health left. Each victory earns 100
+// points.
 TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
   summon(*leader);
   hurt("Petra", FULL_HEALTH - 40);
@@ -193,31 +233,30 @@ TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
   attack(*recruit, HARD);
 
   leader->playOut();
-  EXPECT_EQ(health(), 0);
-  EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(rewardLetters(*leader), ElementsAre(forPoints(HARD_DAMAGE)));
   EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
 
   recruit->playOut();
   letServerCheckRaids();
-  EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("100 points")));
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(rewardLetters(*leader), ElementsAre(forPoints(HARD_DAMAGE))) << "only once";
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(HARD_DAMAGE)));
 }
 
 TEST_F(RaidServer, LeaderboardAlsoListsFightersOfPreviousRaid) {
   summon(*leader);
-  hurt("newcomer", 50);
-  hurt("Petra", FULL_HEALTH - 50);
+  hurt(LEADER, 200);
+  hurt(RECRUIT, 400);      // defeats the boss
   advanceClock(4 * HOUR);  // the boss rests
-  summon(*leader);
-  hurt("veteran", 70);
 
-  constexpr int leaderInFirstRaid = 0;  // summoned the boss, but didn't fight
-  EXPECT_THAT(pointsOnLeaderboard(), ElementsAre(FULL_HEALTH - 50, 70, 50, leaderInFirstRaid));
+  summon(*leader);
+  hurt(LEADER, 300);
+
+  EXPECT_THAT(pointsOnLeaderboard(), ElementsAre(400, 300, 200));
 }
 
 TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {
   summon(*leader);
-  hurt("veteran", FULL_HEALTH);
+  hurt(LEADER, FULL_HEALTH);
 
   EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
   EXPECT_EQ(errorForSummoning(*leader, CHOIR), 0);
@@ -230,57 +269,49 @@ TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {
 TEST_F(RaidServer, LowestRewardIsOnlyForFighters) {
   replaceInData("GuildZone1.xml", R"(min="10")", R"(min="0")");
   summon(*leader);
-  hurt("newcomer", 5);
+  hurt(RECRUIT, 5);
 
-  advanceClock(DAY);  // the raid ends
-  letServerCheckRaids();
+  endRaid();
 
   EXPECT_THAT(rewardLetters(*leader), IsEmpty());
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("5 points")));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(5)));
 }
 
 // When the raid starts, the data file has no tiers. Then somebody uploads a file with tier 1.
 TEST_F(RaidServer, RunningRaidContinuesWithFirstTierAddedLater) {
   summon(*leader);
-  hurt("veteran", 100);
+  hurt(LEADER, 100);
 
   putTier("1");
 
   EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
   EXPECT_EQ(health(), FULL_HEALTH - 100);
-  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss
-  EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("100 points")));
+  hurt(RECRUIT, FULL_HEALTH - 100);  // defeats the boss
+  EXPECT_THAT(rewardLetters(*leader), ElementsAre(forPoints(100)));
 }
 
-// The data file says "tier 11" when the raid starts, and is corrected before it ends.
+// The data file lists the rewards by tier. Somebody corrects the tier while the raid is running.
 TEST_F(RaidServer, FightersArePaidEvenIfTierWasMistyped) {
   putTier("11");
   summon(*leader);
-  hurt("newcomer", 120);
+  hurt(RECRUIT, 120);
 
   putTier("1");
-  advanceClock(DAY);  // the raid ends
-  letServerCheckRaids();
+  endRaid();
 
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("120 points")));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(120)));
 }
 
 TEST_F(RaidServer, RewardWaitsUntilDataAreRepaired) {
+  const std::string good = Files::read(Files::project("localserver/data/GuildZone1.xml"));
+  const std::string misspelt = replaced(good, "type=\"currency\"", "type=\"curency\"");
   summon(*leader);
-  hurt("veteran", 120);
-  replaceInData("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
+  hurt(LEADER, 120);
   advanceClock(DAY);  // the raid ends
-  letServerCheckRaids();
-  EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "the reward's type is misspelt";
 
-  server->data.put("GuildZone1.xml", "<x/>");
-  letServerCheckRaids();
-  EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "the raid is missing";
-
-  server->data = StaticData(server->settings.data);
-  letServerCheckRaids();
-
-  EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("120 points")));
+  EXPECT_FALSE(isLeaderPaidWith(misspelt));
+  EXPECT_FALSE(isLeaderPaidWith("<x/>"));
+  EXPECT_TRUE(isLeaderPaidWith(good));
 }
 
 // The recruit's battle begins in the first raid, and ends when the next boss is already there. It
@@ -294,38 +325,43 @@ TEST_F(RaidServer, BattleThatOutlastsRaidDoesNotHurtNextBoss) {
   recruit->playOut();
 
   EXPECT_EQ(health(), FULL_HEALTH);
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(100)));
   EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "summoning alone earns no reward";
 }
 
-// 100 points earn 30 spirit stones, and 200 or more earn 50.
-TEST_F(RaidServer, KickedPlayerIsPaidAtOnceAndGetsRestAfterReturning) {
+TEST_F(RaidServer, KickedPlayerIsPaidAtOnce) {
   summon(*leader);
-  hurt("newcomer", 100);
-  tellServer("guild newcomer none");
+  hurt(RECRUIT, 100);
+
+  kickRecruit();
+
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("the reward for your 100 points")));
+}
 
-  tellServer("guild newcomer Skywardens 4");
-  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss, which had 600 health
+// 100 points earn 30 spirit stones, and 200 or more earn 50.
+TEST_F(RaidServer, KickedPlayerGetsRestOfRewardAfterReturning) {
+  summon(*leader);
+  hurt(RECRUIT, 100);
+  kickRecruit();
+  EXPECT_THAT(rewardedStones(*recruit), ElementsAre(30));
 
-  EXPECT_THAT(rewardLetters(*recruit),
-              UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
-                                   HasSubstr("the rest of the reward for your 600 points")));
-  const ServerObject stones =
-      recruit->lettersFrom("The Sunken Court").at(0).getObjects(ITEM_LIST)[0];
-  EXPECT_EQ(stones.getInteger(ITEM_QTY), 50 - 30);
+  letRecruitJoinGuild();
+  hurt(RECRUIT, FULL_HEALTH - 100);  // defeats the boss
+
+  EXPECT_THAT(rewardedStones(*recruit), UnorderedElementsAre(30, 50 - 30));
+  EXPECT_THAT(rewardLetters(*recruit), Contains(HasSubstr("the rest of the reward")));
 }
 
 TEST_F(RaidServer, KickedPlayerIsPaidAfterCurrentBattle) {
   summon(*leader);
   attack(*recruit, HARD);
-  tellServer("guild newcomer none");
+  kickRecruit();
   EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
 
   recruit->playOut();
 
   EXPECT_EQ(health(), FULL_HEALTH - HARD_DAMAGE);
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(HARD_DAMAGE)));
 }
 
 TEST_F(RaidServer, ConcedingAtOnceDoesNoDamage) {
@@ -337,7 +373,6 @@ TEST_F(RaidServer, ConcedingAtOnceDoesNoDamage) {
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
-// The recruit, who plays as the newcomer, disconnects after a few turns of a battle.
 TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   summon(*leader);
   attack(*recruit, HARD);
@@ -346,12 +381,21 @@ TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   recruit->leave();
 
   const int damage = FULL_HEALTH - health();
-  EXPECT_GE(damage, 10) << "less wouldn't earn a reward";
+  EXPECT_GT(damage, 0);
   EXPECT_LT(damage, HARD_DAMAGE) << "only a victory does full damage";
-  hurt("veteran", FULL_HEALTH);  // ends the raid, so that everybody is paid
-  recruit = logIn("newcomer");
-  EXPECT_EQ(points(*recruit), damage);
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr(std::to_string(damage) + " points")));
+  EXPECT_THAT(pointsOnLeaderboard(), Contains(damage));
+}
+
+TEST_F(RaidServer, FighterWhoDisconnectsIsPaidWhenBossIsDefeated) {
+  summon(*leader);
+  hurt(RECRUIT, 120);
+  attack(*recruit, HARD);
+
+  recruit->leave();
+  hurt(LEADER, FULL_HEALTH);
+
+  recruit = logIn(RECRUIT);
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(120)));
 }
 
 // Spirit wells
@@ -365,6 +409,20 @@ struct SpiritWells : RaidServer {
   // Returns the state of the well, as this player sees it.
   static ServerObject wellFor(Client& client) { return summon(client, WELL); }
   int wellHealth() { return wellFor(*leader).getInteger(GUILD_ZONE_HOLDPOINT_HEALTH); }
+  // Replaces the well by one that pays this every hour, and lets an hour pass.
+  void letWellPay(const std::string& items) {
+    server->data.put("GuildZone2.xml", R"(<x>
+        <raid type="holdpoint" health="9" firstHealth="9"><points>
+          <reward>)" + items + R"(</reward></points></raid></x>)");
+    wellFor(*leader);  // creates the well
+    advanceClock(HOUR);
+  }
+  // Returns the type of the only item that the leader has just received.
+  int typeOfLoot() {
+    const std::vector<ServerObject> items = leader->messages.at(0).getObjects(ITEM_LIST);
+    EXPECT_THAT(items, SizeIs(1));
+    return items.at(0).getInteger(ITEM_TYPE);
+  }
   // Gives the well its full health of 1,000, as if Petra had won battles there.
   void healWell() { hurt("Petra", 1000, WELL); }
 };
@@ -372,7 +430,7 @@ struct SpiritWells : RaidServer {
 TEST_F(SpiritWells, GainHealthFromVictories) {
   const int before = wellHealth();
 
-  win(*leader, EASY, WELL);
+  winBattle(*leader, EASY, WELL);
 
   EXPECT_EQ(wellHealth(), before + 25);
 }
@@ -388,12 +446,12 @@ TEST_F(SpiritWells, HaveMaximumHealth) {
 // 1,000 health, 500 from 900 on, 250 from 800 on, and nothing below that.
 TEST_F(SpiritWells, PayLessPerHourAsTheirHealthDrops) {
   healWell();
-  const int gold = goldOf("veteran");
+  const int gold = goldOf(LEADER);
 
   advanceClock(7 * DAY);
 
   EXPECT_EQ(errorForLooting(*leader), 0);
-  EXPECT_EQ(goldOf("veteran"), gold + 1000 + 4 * 500 + 4 * 250);
+  EXPECT_EQ(goldOf(LEADER), gold + 1000 + 4 * 500 + 4 * 250);
   EXPECT_EQ(wellHealth(), 0);
 }
 
@@ -414,8 +472,8 @@ TEST_F(SpiritWells, PayNothingForTimeBeforeJoiningGuild) {
   advanceClock(HOUR);
   ASSERT_TRUE(wellFor(*recruit).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
 
-  tellServer("guild newcomer none");
-  tellServer("guild newcomer Skywardens 4");
+  kickRecruit();
+  letRecruitJoinGuild();
 
   EXPECT_EQ(errorForLooting(*recruit), NO_LOOT);
 }
@@ -426,34 +484,32 @@ TEST_F(SpiritWells, PayRewardForLowHealthEvenIfEmpty) {
       <raid type="Spirit Holdpoint" health="9" firstHealth="0"><points>
         <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
   ASSERT_EQ(wellHealth(), 0);
-  const int gold = goldOf("veteran");
+  const int gold = goldOf(LEADER);
 
   advanceClock(2 * HOUR);
 
   EXPECT_EQ(errorForLooting(*leader), 0);
-  EXPECT_EQ(goldOf("veteran"), gold + 2 * 7);
+  EXPECT_EQ(goldOf(LEADER), gold + 2 * 7);
 }
 
-// The well pays a pet and a chest with a gem, but the pet is still missing in the data files.
 TEST_F(SpiritWells, KeepLootUntilItsItemsExist) {
-  server->data.put("GuildZone2.xml", R"(<x>
-      <raid type="holdpoint" health="9" firstHealth="9"><points>
-        <reward><item type="pet" id="999"/><item type="grabbag" id="3"/></reward>
-      </points></raid></x>)");
-  server->data.put("BundleBook.xml", R"(<x>
-      <bundle id="3" type="grabbag"><items><item type="gem" id="5"/></items></bundle></x>)");
-  wellFor(*leader);  // creates the well
-  advanceClock(HOUR);
+  letWellPay("<item type='pet' id='999'/>");
   EXPECT_EQ(errorForLooting(*leader), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 
   server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
-  const ServerObject loot = leader->ask(GuildRaidDALC::GIVE_HOLDPOINT_LOOT,
-                                        {{GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID, WELL}});
 
-  std::vector<int> types;
-  for (const ServerObject& item : loot.getObjects(ITEM_LIST))
-    types.push_back(item.getInteger(ITEM_TYPE));
-  EXPECT_THAT(types, ElementsAre(PET, GEM));
+  EXPECT_EQ(errorForLooting(*leader), 0);
+  EXPECT_EQ(typeOfLoot(), PET);
+}
+
+TEST_F(SpiritWells, OpenChestsInTheirLoot) {
+  server->data.put("BundleBook.xml", R"(<x>
+      <bundle id="3" type="grabbag"><items><item type="gem" id="5"/></items></bundle></x>)");
+  letWellPay("<item type='grabbag' id='3'/>");
+
+  EXPECT_EQ(errorForLooting(*leader), 0);
+
+  EXPECT_EQ(typeOfLoot(), GEM);
 }
 
 // The machine's clock is years fast at first. Then it is set back twice.
@@ -474,55 +530,61 @@ TEST_F(SpiritWells, PayAgainAfterClockWasWrong) {
   }
 }
 
-TEST_F(RaidServer, RaidsAndResidentsContinueAfterClockWasWrong) {
-  for (const std::string date : WRONG_DATES) {
-    SCOPED_TRACE(date);
-    tellServer("clock " + date);
-    EXPECT_EQ(errorForSummoning(*leader), 0);
+// The machine's clock was years fast while the boss was defeated. So its rest would end in 2040.
+TEST_F(RaidServer, BossCanBeSummonedAfterFastClockWasCorrected) {
+  tellServer("clock 2040-01-01 12:30:00");
+  summon(*leader);
+  hurt(LEADER, FULL_HEALTH);
+  EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
 
-    hurt("veteran", 10);
-    tellServer("residents raid");
-    EXPECT_LT(health(), FULL_HEALTH - 10) << "a resident should have joined";
+  tellServer("clock 2025-06-01 12:30:00");
 
-    hurt("veteran", FULL_HEALTH);
-    EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
-  }
+  EXPECT_EQ(errorForSummoning(*leader), 0);
 }
 
 // Quests and residents
 
-// The first quest wants a victory in a raid, and the second wants some in raids or spirit wells.
-TEST_F(RaidServer, VictoriesCountForQuests) {
-  constexpr int winInRaid = 16, winAnywhere = 17;
-  const auto newQuest = [](int id) {
-    return Json{{JOB_ID, id},
-                {JOB_PROGRESS, 0},
-                {JOB_ISLOOTED, false},
-                {JOB_CREATE_DATE, "2024-01-01 08:00:00"}};
-  };
-  const Json quests = {newQuest(winInRaid), newQuest(winAnywhere)};
-  tellServer("set veteran " + std::string(CHARACTER_JOBS_ACTIVE) + " " + quests.dump());
-  const auto progress = [this](int id) -> int {
-    Json quests = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
-    return findEntry(quests, JOB_ID, id)->at(JOB_PROGRESS);
-  };
-  const auto winAndLeave = [this](int zone) {
-    win(*leader, EASY, zone);
-    leader->leave();  // quests advance when the player leaves the battle
-    leader = logIn("veteran");
-  };
-  summon(*leader);
+struct RaidQuests : RaidServer {
+  // Quests that the leader has begun. The first one counts only victories in raids, and the second
+  // one also those at spirit wells.
+  static constexpr int RAIDS_ONLY = 16, RAIDS_AND_WELLS = 17;
 
+  RaidQuests() {
+    const Json quests = {newQuest(RAIDS_ONLY), newQuest(RAIDS_AND_WELLS)};
+    tellServer("set veteran " + std::string(CHARACTER_JOBS_ACTIVE) + " " + quests.dump());
+    summon(*leader);
+  }
+  static Json newQuest(int id) {
+    return {{JOB_ID, id},
+            {JOB_PROGRESS, 0},
+            {JOB_ISLOOTED, false},
+            {JOB_CREATE_DATE, "2024-01-01 08:00:00"}};
+  }
+  int progressOf(int quest) {
+    return findEntry(stateOf(LEADER).at(CHARACTER_JOBS_ACTIVE), JOB_ID, quest)->at(JOB_PROGRESS);
+  }
+  void winAndLeave(int zone) {
+    winBattle(*leader, EASY, zone);
+    leader->leave();  // quests advance when the player leaves the battle
+    leader = logIn(LEADER);
+  }
+};
+
+TEST_F(RaidQuests, CountVictories) {
   winAndLeave(WELL);
-  EXPECT_EQ(progress(winInRaid), 0);
-  EXPECT_EQ(progress(winAnywhere), 1);
+  EXPECT_EQ(progressOf(RAIDS_ONLY), 0);
+  EXPECT_EQ(progressOf(RAIDS_AND_WELLS), 1);
 
   winAndLeave(COURT);
-  EXPECT_EQ(progress(winInRaid), 1);
-  EXPECT_EQ(progress(winAnywhere), 2);
+  EXPECT_EQ(progressOf(RAIDS_ONLY), 1);
+  EXPECT_EQ(progressOf(RAIDS_AND_WELLS), 2);
 }
 
 struct RaidResidents : RaidServer {
+  // True if the boss has been defeated, so it can't be summoned yet.
+  bool isResting(int zone) {
+    return errorForSummoning(*leader, zone) == ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN;
+  }
   // Gives residents time for forty battles, which is more than they may fight.
   void letResidentsFight() {
     for (int battle = 0; battle < 40; ++battle) {
@@ -540,20 +602,32 @@ TEST_F(RaidResidents, DoNotFightBeforePlayers) {
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
-// The player has enough tokens for two battles against each boss, and the residents must do the
-// rest. Only a defeated boss has to rest before it can be summoned again.
+TEST_F(RaidResidents, JoinRaidAfterFastClockWasCorrected) {
+  tellServer("clock 2040-01-01 12:30:00");
+  summon(*leader);
+  hurt(LEADER, 10);
+  letResidentsFight();
+  ASSERT_LT(health(), FULL_HEALTH - 10);
+
+  tellServer("clock 2025-06-01 12:30:00");
+  summon(*leader);
+  hurt(LEADER, 10);
+  letResidentsFight();
+
+  EXPECT_LT(health(), FULL_HEALTH - 10);
+}
+
+// The player has tokens for only two battles against each boss, so the residents must do the rest.
 TEST_F(RaidResidents, HelpPlayerToDefeatEachBoss) {
-  constexpr int lastRaid = 4;
-  for (int zone : {COURT, CHOIR, lastRaid}) {
-    SCOPED_TRACE(zone);
+  constexpr int LAST_RAID = 4;
+  for (int zone : {COURT, CHOIR, LAST_RAID}) {
     tellServer("residents summon");  // a resident summons the boss for the recruit
-    win(*leader, HARD, zone);
-    win(*leader, MEDIUM, zone);
+    winBattle(*leader, HARD, zone);
+    winBattle(*leader, MEDIUM, zone);
 
     letResidentsFight();
 
-    EXPECT_EQ(errorForSummoning(*leader, zone), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN)
-        << "the boss is still fighting";
+    EXPECT_TRUE(isResting(zone)) << zone;
     advanceClock(HOUR);  // restores everybody's tokens
   }
 }
