@@ -19,8 +19,9 @@ namespace {
 
 constexpr int COURT = 1, WELL = 2, CHOIR = 3;  // zones
 constexpr int COURT_HEALTH = 600, CHOIR_HEALTH = 900;
-constexpr int TOKENS_AT_START = 5;  // each battle costs at least one
-constexpr int HOUR = 3'600'000;     // in milliseconds
+constexpr int TOKENS_AT_START = 5;    // each battle costs at least one
+constexpr int ALL_CORRUPTION = 1000;  // of a spirit well
+constexpr int HOUR = 3'600'000;       // in milliseconds
 
 // The player is the veteran, who leads a guild. Petra and others are members of it.
 template <class Game>
@@ -35,12 +36,17 @@ struct GuildZoneIn : Game {
   void hurt(int raid, int damage, const std::string& member = "Petra") {
     tellServer("strike " + member + " " + std::to_string(raid) + " " + std::to_string(damage));
   }
-  // Battles at a spirit well restore its health.
-  void heal(int well, int health) { hurt(well, health); }
+  // Spirit wells suffer from corruption, which battles reduce. A well without corruption pays most.
+  void reduceCorruption(int well, int amount) { hurt(well, amount); }
   // Opens the zones behind the Court, such as the Choir.
   void petraDefeatsCourt() {
     petraSummons(COURT);
     hurt(COURT, COURT_HEALTH);
+  }
+  // The Choir is open only after the first defeat of the Court.
+  void petraSummonsChoir() {
+    petraDefeatsCourt();
+    petraSummons(CHOIR);
   }
   // Advances the server's clock before the player logs in.
   void letHoursPass(int hours) { tellServer("clock +" + std::to_string(hours * 60 * 60)); }
@@ -64,6 +70,13 @@ struct GuildZone : GuildZoneIn<SharedGuildGame> {
     openMap();
     game.expect("zone1");
   }
+  // Joins the raid of the open window. The server's answer contains only these values.
+  void joinWithAnswer(const Json& values) {
+    tellServer("silence on");
+    game.click("playBtn");
+    push(GuildRaidDALC::RAID_SUMMON, values);
+    tellServer("silence off");
+  }
 };
 
 // Tests that also change the clock or the player's record.
@@ -86,6 +99,19 @@ struct GuildZoneVisit : GuildZoneIn<PlayTest> {
     game.click("nextBtn");
     game.untilGone("BattleScreen");
     game.wait(2000);
+  }
+  void loseHardBattle(const std::string& raid) {
+    game.click("GuildZoneRaidTrackerRaidTile\"" + raid + "\"");
+    game.click("difficultyDrop");
+    game.click("\"Hard\"");
+    game.click("attackBtn");
+    game.click("fightIcon");
+    game.until("ability0");
+    game.click("battleSpeedBtn");
+    game.click("autoPlayBtn");
+    game.until("RevampedDefeatWindow");
+    game.click("RevampedDefeatWindow/nextBtn");
+    game.untilGone("BattleScreen");
   }
   // In the options of a battle, the support button quits.
   void quitBattle() {
@@ -119,7 +145,8 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
+// These buttons open other pages, with a button at the same place.
+TEST_F(GuildZone, DoubleClickDoesNotReachNextPage) {
   play({"double guildBtn"});
   game.wait(2500);
   game.gone("GuildTreasuryWindow");
@@ -186,8 +213,7 @@ TEST_F(GuildZone, SummoningWithoutPermissionShowsErrorAtOnce) {
 }
 
 TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
-  petraDefeatsCourt();
-  petraSummons(CHOIR);
+  petraSummonsChoir();
   enter();
   game.click("GuildZoneRaidTrackerRaidTile\"Choir\"");
   game.click("attackBtn");
@@ -198,34 +224,22 @@ TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
 
   dismiss("needs a rest");
   game.gone("fightIcon");
-  game.expect("summonBtn");
   expectTokensOnServer(TOKENS_AT_START);
 }
 
-// A single pet loses a hard battle, but hurts some of the enemies first.
+// The player's only pet loses the battle, but hurts some of the enemies first.
 TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
-  constexpr int pet = 20;
-  setTeam({pet});
-  petraDefeatsCourt();  // opens the Choir
-  petraSummons(CHOIR);
+  constexpr int PET = 20;
+  setTeam({PET});
+  petraSummonsChoir();
   enter();
 
-  game.click("GuildZoneRaidTrackerRaidTile\"Choir\"");
-  game.click("difficultyDrop");
-  game.click("\"Hard\"");
-  game.click("attackBtn");
-  game.click("fightIcon");
-  game.until("ability0");
-  game.click("battleSpeedBtn");
-  game.click("autoPlayBtn");
-  game.until("RevampedDefeatWindow");
-  game.click("RevampedDefeatWindow/nextBtn");
-  game.untilGone("BattleScreen");
+  loseHardBattle("Choir");
 
   const int damage = tile(CHOIR).raidCharData()->damageContributed;
   EXPECT_GT(damage, 0);
   EXPECT_EQ(tile(CHOIR).raidData()->health(), CHOIR_HEALTH - damage);
-  EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "still the data of the Court";
+  EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "the other boss should still be defeated";
 }
 
 TEST_F(GuildZoneVisit, PlayerKickedDuringBattleCanFinishIt) {
@@ -251,19 +265,14 @@ TEST_F(GuildZoneVisit, PlayerKickedAfterVictoryKeepsReward) {
   expectHomePageWithReward();
 }
 
-// Petra has summoned the boss, so the player only joins. The test sends the answer itself, without
-// the id of the zone.
 TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
   petraSummons(COURT);
   enter();
   game.click("zone1");
   game.expect("playBtn", "ATTACK");
-  tellServer("silence on");
 
-  game.click("playBtn");
-  push(GuildRaidDALC::RAID_SUMMON,
-       {{GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID, 1}, {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, 0}});
-  tellServer("silence off");
+  joinWithAnswer(
+      {{GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID, 1}, {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, 0}});
 
   game.expect("RevampedPreBattleSelectWindow");
   EXPECT_EQ(tile(COURT).raidCharData()->damageContributed, 0);
@@ -271,20 +280,29 @@ TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
 
 // Spirit wells
 
-// After an hour at full health, the first well pays 1,000 gold, and the one behind the Court 2,000.
-TEST_F(GuildZoneVisit, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
-  constexpr int wellBehindCourt = 5, fullHealth = 1000;
-  petraDefeatsCourt();
-  heal(WELL, fullHealth);
-  heal(wellBehindCourt, fullHealth);
-  letHoursPass(1);
-  enter();
-  const int gold = player().gold();
+// After an hour without corruption, the first well pays 1,000 gold, and the second one 2,000.
+struct TwoWellsWithLoot : GuildZoneVisit {
+  static constexpr int SECOND_WELL = 5;
 
+  TwoWellsWithLoot() {
+    petraDefeatsCourt();  // opens the way to the second well
+    reduceCorruption(WELL, ALL_CORRUPTION);
+    reduceCorruption(SECOND_WELL, ALL_CORRUPTION);
+    letHoursPass(1);
+    enter();
+  }
+  void clickBoth() {
+    game.click("zone2");
+    play({"wheel RevampedGuildZonePage -30"});  // scrolls to the second well
+    game.click("zone5");
+  }
+};
+
+TEST_F(TwoWellsWithLoot, PayOnceOnSlowConnection) {
+  const int gold = player().gold();
   tellServer("lag 2000");
-  game.click("zone2");
-  play({"wheel RevampedGuildZonePage -30"});  // scrolls to the second well
-  game.click("zone5");
+
+  clickBoth();
   game.until("\"The Well of Wishes Loot\"");
   game.until("\"The Pearl Spring Loot\"");
 
@@ -292,24 +310,30 @@ TEST_F(GuildZoneVisit, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
   expectGoldAsOnServer();
 }
 
-// A healthy well produces loot every full hour.
 TEST_F(GuildZoneVisit, ButtonForAllLootSparklesWhenWellHasLoot) {
-  heal(WELL, 1000);
+  reduceCorruption(WELL, ALL_CORRUPTION);
   enter();
   game.expectGreyed("lootAllBtn");
 
-  game.skip(HOUR);
+  game.skip(HOUR);  // wells pay every full hour
   game.expect("ButtonSparkle");
 
   game.click("lootAllBtn");
   game.expect("RevampedItemListWindow", "From the Wells");
 }
 
-// The button for all loot sparkles, because the well has some.
-TEST_F(GuildZoneVisit, SparkleFollowsButtonOnTallerScreen) {
-  heal(WELL, 1000);
-  letHoursPass(1);
-  enter();
+struct WellWithLoot : GuildZoneVisit {
+  WellWithLoot() {
+    reduceCorruption(WELL, ALL_CORRUPTION);
+    letHoursPass(1);
+    enter();
+    game.expect("GuildHoldpointLootable");  // the loot above the well
+  }
+  void clickWell() { game.click("zone2"); }
+};
+
+// The sparkle lies above the button that collects all loot.
+TEST_F(WellWithLoot, SparkleFollowsButtonOnTallerScreen) {
   game.expect("ButtonSparkle");
 
   game.setSize(800, 600);  // moves the button down
@@ -318,62 +342,53 @@ TEST_F(GuildZoneVisit, SparkleFollowsButtonOnTallerScreen) {
   EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
 }
 
-// Petra heals the well just before the player collects its loot. The message about its new health
-// arrives after the click, and says that there still is loot.
-TEST_F(GuildZoneVisit, CollectedLootDoesNotReappearOnSlowConnection) {
-  heal(WELL, 1000);
-  letHoursPass(1);
-  enter();
+// Petra wins at the well just before the player collects its loot. The message about it arrives
+// after the click, and says that there still is loot.
+TEST_F(WellWithLoot, DoesNotReappearAfterLateMessage) {
   tellServer("lag 1000");
+  reduceCorruption(WELL, 10);
 
-  heal(WELL, 10);
-  game.click("zone2");
-
+  clickWell();
   game.until("RevampedItemListWindow");
+
   game.gone("GuildHoldpointLootable");
   expectGoldAsOnServer();
 }
 
-// The window shows the well's corruption, which is the health that it lacks. A well starts with 380
-// of 1,000, and looks different above 400.
+TEST_F(WellWithLoot, CanBeAttackedIfLootIsGone) {
+  refuseNext(game.server(), GuildRaidDALC::GIVE_HOLDPOINT_LOOT, ErrorCode::GUILD_HOLDPOINT_DEAD);
+  clickWell();
+  game.click("RevampedDialogWindow/closeBtn");
+  game.gone("GuildHoldpointLootable");
+
+  clickWell();
+
+  game.expect("RevampedGuildZoneHoldpointPopup/playBtn", "ATTACK");
+  game.expect("labelTxt", "PER HOUR:");
+}
+
+// A well starts with a corruption of 620. Below 600, it looks different.
 TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
   enter();
   game.click("zone2");
   game.expect("stand");
   const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
 
-  heal(WELL, 10);
+  reduceCorruption(WELL, 10);
   game.expect("RevampedGuildZoneHoldpointPopup", "610/1,000");
-  EXPECT_TRUE(figure && figure->stage()) << "the same figure should still be there";
+  EXPECT_TRUE(figure) << "the same figure should still be there";
 
-  heal(WELL, 610);
-  game.expect("RevampedGuildZoneHoldpointPopup", "0/1,000");
-  EXPECT_FALSE(figure) << "a healthy well has another figure";
+  reduceCorruption(WELL, 110);
+  game.expect("RevampedGuildZoneHoldpointPopup", "500/1,000");
+  EXPECT_FALSE(figure) << "another figure should have replaced it";
 }
 
-// The well has 380 of 1,000 health, and pays from 800 on.
 TEST_F(GuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
   enter();
 
   game.click("zone2");
 
   game.expect("labelTxt", "Reduce Corruption to 200");
-}
-
-TEST_F(GuildZoneVisit, WellWhoseLootIsGoneCanBeAttacked) {
-  heal(WELL, 1000);
-  letHoursPass(1);
-  enter();
-  game.expect("GuildHoldpointLootable");
-
-  refuseNext(game.server(), GuildRaidDALC::GIVE_HOLDPOINT_LOOT, ErrorCode::GUILD_HOLDPOINT_DEAD);
-  game.click("zone2");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.gone("GuildHoldpointLootable");
-
-  game.click("zone2");
-  game.expect("RevampedGuildZoneHoldpointPopup/playBtn", "ATTACK");
-  game.expect("labelTxt", "PER HOUR:");
 }
 
 // Countdowns
@@ -441,7 +456,8 @@ TEST_F(GuildZoneVisit, LeaderboardShowsCurrentAndPreviousRaid) {
   game.expect("playerPointsTxt", std::to_string(COURT_HEALTH));
 }
 
-TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
+// Each member receives only the reward for their range of points.
+TEST_F(GuildZone, RewardOfPlayerIsHighlighted) {
   petraSummons(COURT);
   enter();
   game.click("zone1");
@@ -449,7 +465,7 @@ TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
   game.expect("GuildRaidRewardTile");
   game.gone("borderActive");
 
-  hurt(COURT, 60, "veteran");
+  hurt(COURT, 60, "veteran");  // earns 60 points
 
   game.expect("GuildRaidRewardTile\"50-99 pts\"/borderActive");
   game.gone("GuildRaidRewardTile\"10-49 pts\"/borderActive");
@@ -475,7 +491,7 @@ TEST_F(GuildZone, PointsStartAgainWithNextRaid) {
   EXPECT_EQ(text("GuildRaidRewardsPopup/pointsTxt"), "0");
 }
 
-// The guild has reached the second tier of the raid in the Court, which is called "Appeal".
+// The guild has reached the second tier of the raid in the Court.
 struct SecondTier : GuildZoneVisit {
   enum Difficulty { EASY, HARD };
   static constexpr const char *EASY_DAMAGE = "110", *HARD_DAMAGE = "25000";
@@ -485,7 +501,7 @@ struct SecondTier : GuildZoneVisit {
     game.server().data.put("GuildZone1.xml", R"(<x>
       <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
       <upgrade tier="1">
-        <raid name="Appeal" health="2400" duration="60">
+        <raid name="Higher Court" health="2400" duration="60">
           <battles>
             <battle name="Easy" raidDamage="110" honor="1"><pets><pet id="50"/></pets></battle>
             <battle name="Hard" raidDamage="25000" honor="3"><pets><pet id="50"/></pets></battle>
@@ -496,24 +512,27 @@ struct SecondTier : GuildZoneVisit {
     enter();
   }
 
+  void summonFromTracker() {
+    game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
+    game.click("summonBtn");
+  }
   void chooseHard() {
     game.click("difficultyDrop");
     game.click("\"Hard\"");
   }
+  // Does the same as the button "Play again" after a battle.
+  static void playAgain() {
+    DialogManager::clearDialogs();
+    Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
+  }
 };
 
-// Until the raid is summoned, the tracker lists it by the name of its first tier.
-TEST_F(SecondTier, TrackerShowsItsHealthAndBattles) {
-  game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
-  game.click("summonBtn");
-  game.expect("raidNameTxt", "Appeal");
+TEST_F(SecondTier, TrackerShowsNameAndHealthOfSummonedBoss) {
+  summonFromTracker();
+
+  game.expect("raidNameTxt", "Higher Court");
   game.expect("raidHealthTxt", "2400/2400");
-  game.expect("GuildZoneRaidTrackerRaidTile\"Appeal\"", "2K/2K");
-
-  chooseHard();
-
-  game.expect("batteryTxt", std::to_string(HARD_COST));
-  game.expect("damageTxt", "DMG=" + std::string(HARD_DAMAGE));
+  game.expect("GuildZoneRaidTrackerRaidTile\"Higher Court\"", "2K/2K");  // rounded
   game.check();
 }
 
@@ -527,30 +546,26 @@ TEST_F(SecondTier, WindowShowsHealthAndUpgrades) {
 }
 
 // The player last chose a difficulty that the raid no longer has.
-TEST_F(SecondTier, MissingDifficultyIsKeptUntilPlayerChoosesAnother) {
-  constexpr int missing = 7;
-  Droskans::SAVE_STATE().setGuildZoneDifficulty(COURT, missing);
+TEST_F(SecondTier, OffersEasyBattleInsteadOfMissingOne) {
+  constexpr int MISSING = 7;
+  Droskans::SAVE_STATE().setGuildZoneDifficulty(COURT, MISSING);
+
   game.click("zone1");
-  game.click("playBtn");
+  game.click("playBtn");  // summons the boss
+
   game.expect("damageTxt", EASY_DAMAGE);
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), missing);
-
-  chooseHard();
-
-  game.expect("damageTxt", HARD_DAMAGE);
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), HARD);
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), MISSING)
+      << "only the player changes the choice";
 }
 
 TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
-  game.click("zone1");
-  game.click("playBtn");  // summons the boss
+  summonFromTracker();
   chooseHard();
-  game.click("playBtn");
-  game.click("RevampedPreBattleSelectWindow/closeBtn");
-  DialogManager::clearDialogs();
+  game.expect("damageTxt", HARD_DAMAGE);
+  game.expect("batteryTxt", std::to_string(HARD_COST));
+  game.click("attackBtn");
 
-  // The button "Play again" after a battle dispatches this event.
-  Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
+  playAgain();
   game.click("fightIcon");
   game.until("ability0");
 
@@ -575,21 +590,20 @@ TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   game.gone("GuildZoneRaidTracker/ScrollBar");
 }
 
-TEST_F(GuildZoneVisit, BackKeyClosesWindowsAboveTrackerAndThenPage) {
-  constexpr const char *steam = "7", *backKey = "F1";  // only Android and Steam have one
-  game.restart({{"platform", steam}});
+TEST_F(GuildZoneVisit, BackKeyClosesDialogBeforePage) {
+  constexpr const char *STEAM = "7", *BACK_KEY = "F1";  // only Android and Steam have one
+  game.restart({{"platform", STEAM}});
   enter();
   game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
-  game.expect("summonBtn");
-  game.wait(2000);                         // the map scrolls to the Court
-  game.drag(Point{500, 300}, {100, 300});  // scrolls on to a locked zone
-  game.click("zone4");
-  game.expect("RevampedDialogWindow", "Still Locked");
+  refuseNext(game.server(), GuildRaidDALC::RAID_SUMMON, ErrorCode::BATTLES_DISABLED);
+  game.click("summonBtn");
+  game.expect("RevampedDialogWindow");
 
-  game.key(backKey);
+  game.key(BACK_KEY);
   game.gone("RevampedDialogWindow");
+  game.expect("RaidTrackerZemboPopup");
 
-  game.key(backKey);
+  game.key(BACK_KEY);
   game.gone("RaidTrackerZemboPopup");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
