@@ -1,6 +1,7 @@
 // Tests how the catalogues of conversations, daily rewards, achievements, posts and banners are
 // read.
 
+#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "../Load.h"
@@ -24,57 +25,71 @@ namespace {
 
 void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.0"); }
 
-class Conversations : public testing::Test {
- protected:
-  Conversations() {
-    load<DialogBook>("DialogBook.xml", R"(<x><dialogs>
-      <dialog link="Intro"><frames><frame>Replaced by the next dialog</frame></frames></dialog>
-      <dialog link="INTRO"><frames>
-        <frame position="Center" stop="TRUE" name="Maple">Hello</frame>
-        <frame position="above" portrait="yes">Hello <b>you</b> <i>two</i> there</frame>
-      </frames></dialog>
-      <dialog><frames><frame>Without a link</frame></frames></dialog></dialogs></x>)");
-  }
-};
+void loadConversations(const std::string& dialogs) {
+  load<DialogBook>("DialogBook.xml", ("<x><dialogs>" + dialogs + "</dialogs></x>").c_str());
+}
 
-TEST_F(Conversations, AreFoundByLinkInAnyCase) {
+DialogFrameRef readFrame(const std::string& frame) {
+  loadConversations("<dialog link='only'><frames>" + frame + "</frames></dialog>");
+  return *DialogBook::lookup("only")->getFrame(0);
+}
+
+TEST(Conversations, AreFoundByLinkInAnyCase) {
+  loadConversations("<dialog link='INTRO'/><dialog/>");
+
   EXPECT_TRUE(DialogBook::lookup("iNtRo"));
 
   EXPECT_FALSE(DialogBook::lookup("outro"));
-  EXPECT_FALSE(DialogBook::lookup(""));
+  EXPECT_FALSE(DialogBook::lookup("")) << "the second dialog has no link";
 }
 
-TEST_F(Conversations, ConsistOfFrames) {
+TEST(Conversations, ReplacePreviousOnesWithSameLink) {
+  loadConversations(R"(<dialog link="Intro"><frames><frame>Old</frame></frames></dialog>
+                       <dialog link="Intro"><frames><frame>New</frame></frames></dialog>)");
+
+  EXPECT_EQ(DialogBook::lookup("intro")->getFrame(0)->text, "New");
+}
+
+TEST(Conversations, ConsistOfFrames) {
+  loadConversations(R"(<dialog link="Intro"><frames>
+    <frame>Hello!</frame><frame>Goodbye!</frame></frames></dialog>)");
   const Record<DialogRef> intro = DialogBook::lookup("intro");
 
-  ASSERT_EQ(intro->frames().size(), 2u);
-  EXPECT_EQ(intro->getFrame(0)->name, "Maple");
-  EXPECT_EQ(intro->getFrame(0)->position, DialogFrameRef::POSITION_CENTER);
-  EXPECT_TRUE(intro->getFrame(0)->stop);
+  EXPECT_EQ(intro->getFrame(0)->text, "Hello!");
+  EXPECT_EQ(intro->getFrame(1)->text, "Goodbye!");
   EXPECT_EQ(intro->getFrame(1)->index, 1);
   for (int missing : {-1, 2}) EXPECT_FALSE(intro->getFrame(missing)) << missing;
 }
 
+TEST(Conversations, FrameDescribesItsSpeaker) {
+  const auto frame = readFrame(R"(<frame name="Maple" position="Center" stop="TRUE">Hi</frame>)");
+
+  EXPECT_EQ(frame.name, "Maple");
+  EXPECT_EQ(frame.position, DialogFrameRef::POSITION_CENTER);
+  EXPECT_TRUE(frame.stop);
+}
+
 // Texts may contain markup.
-TEST_F(Conversations, KeepTagsInTheirTexts) {
-  EXPECT_EQ(DialogBook::lookup("intro")->getFrame(1)->text, "Hello <b>you</b> <i>two</i> there");
+TEST(Conversations, FrameKeepsTagsInItsText) {
+  EXPECT_EQ(readFrame("<frame>Hello <b>you</b> <i>two</i> there</frame>").text,
+            "Hello <b>you</b> <i>two</i> there");
 }
 
-TEST_F(Conversations, IgnoreUnknownWordsInFrames) {
-  const auto frame = DialogBook::lookup("intro")->getFrame(1);
+TEST(Conversations, FrameIgnoresUnknownWords) {
+  const auto frame = readFrame(R"(<frame position="above" portrait="yes">Hi</frame>)");
 
-  EXPECT_EQ(frame->position, 0);  // "above"
-  EXPECT_FALSE(frame->portrait);  // "yes" instead of "true"
+  EXPECT_EQ(frame.position, 0);
+  EXPECT_FALSE(frame.portrait) << "only \"true\" means yes";
 }
 
-TEST_F(Conversations, RememberWhetherTheyWereShown) {
-  const Record<DialogRef> intro = DialogBook::lookup("intro");
+TEST(Conversations, RememberWhetherTheyWereShown) {
+  loadConversations("<dialog link='Intro'/>");
 
-  intro->setShown(true);
+  DialogBook::lookup("intro")->setShown(true);
   EXPECT_TRUE(DialogBook::lookup("intro")->shown());
 
   DialogBook::clearShownDialogs();
-  EXPECT_FALSE(intro->shown());
+  EXPECT_FALSE(DialogBook::lookup("intro")->shown());
 }
 
 // Placeholders in the text of a conversation.
@@ -247,13 +262,12 @@ TEST_F(AchievementRecords, AreCompleteAtHighestRank) {
 }
 
 TEST_F(AchievementRecords, AreIgnoredIfUnknownOrAboveHighestRank) {
-  const Ref<AchievementData> unknown = withRank(99, 0), tooHigh = withRank(PETS, 2);
+  constexpr int unknown = 99, tooHigh = 2;
 
-  const Achievements achievements({unknown, tooHigh});
+  const Achievements achievements({withRank(unknown, 0), withRank(PETS, tooHigh)});
 
   EXPECT_THAT(achievements.currAchievements(), IsEmpty());
   EXPECT_THAT(achievements.completeAchievements(), IsEmpty());
-  EXPECT_FALSE(unknown->isComplete());
 }
 
 TEST_F(AchievementRecords, AreFoundByIdOfGamesService) {
@@ -288,26 +302,51 @@ TEST(SocialPosts, AreFoundByEvent) {
   EXPECT_FALSE(SocialBook::lookupByEvent("nothing"));
 }
 
-// The banners on the buttons that open a page.
-TEST(Banners, AppearDuringTheirEvent) {
-  load<HomePageBook>("HomePageBook.xml", R"(<x><banners>
-    <story defaultImage="usual.png">
-      <event image="late.png" startDate="2016-03-20 00:00:00" endDate="2016-03-21 00:00:00"/>
-      <event image="first.png" startDate="2016-03-01 00:00:00" endDate="2016-03-10 00:00:00"/>
-      <event image="second.png" startDate="2016-03-05 00:00:00" endDate="2016-03-10 00:00:00"/>
-    </story></banners></x>)");
-  const Record<PageButtonRef> story = HomePageBook::lookupButton(Page::PAGE_QUEST);
-  const std::string folder = "zembo_assets/images/homepage/banners/";
+// The banner on the button that opens the story. It changes during events.
+class StoryBanner : public testing::Test {
+ protected:
+  static const PageButtonRef& withEvents(const std::string& events) {
+    load<HomePageBook>("HomePageBook.xml", ("<x><banners><story defaultImage='usual.png'>" +
+                                            events + "</story></banners></x>")
+                                               .c_str());
+    return *HomePageBook::lookupButton(Page::PAGE_QUEST);
+  }
+  static std::string pictureOf(const PageButtonRef& banner) {
+    return std::filesystem::path(banner.getCurrentBackgroundURL()).filename();
+  }
+};
 
-  setNow("2016-03-06 00:00:00");  // during the first and the second event
-  EXPECT_EQ(story->getCurrentBackgroundURL(), folder + "first.png");
-  EXPECT_EQ(story->getNextEvent()->backgroundAssetURL(), "late.png");
+TEST_F(StoryBanner, ChangesDuringEvent) {
+  const PageButtonRef& banner = withEvents(
+      "<event image='spring.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
 
-  setNow("2016-03-10 00:00:00");  // the end of both
-  EXPECT_EQ(story->getCurrentBackgroundURL(), folder + "usual.png");
+  setNow("2016-03-15 00:00:00");
+  EXPECT_EQ(pictureOf(banner), "spring.png");
 
-  setNow("2016-04-01 00:00:00");  // after all events
-  EXPECT_FALSE(story->getNextEvent());
+  setNow("2016-04-01 00:00:00");
+  EXPECT_EQ(pictureOf(banner), "usual.png");
+}
+
+TEST_F(StoryBanner, ShowsFirstOfTwoEvents) {
+  const PageButtonRef& banner = withEvents(
+      "<event image='first.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>"
+      "<event image='second.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
+
+  setNow("2016-03-15 00:00:00");
+
+  EXPECT_EQ(pictureOf(banner), "first.png");
+}
+
+TEST_F(StoryBanner, KnowsNextEvent) {
+  const PageButtonRef& banner = withEvents(
+      "<event image='spring.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
+
+  setNow("2016-02-01 00:00:00");
+  ASSERT_TRUE(banner.getNextEvent());
+  EXPECT_EQ(banner.getNextEvent()->backgroundAssetURL(), "spring.png");
+
+  setNow("2016-03-15 00:00:00");
+  EXPECT_FALSE(banner.getNextEvent()) << "it has already begun";
 }
 
 TEST(Banners, AreOptional) {

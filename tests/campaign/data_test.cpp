@@ -49,22 +49,42 @@ class LocalCampaign : public testing::Test {
     }
     return found;
   }
+  // Returns all nodes of all zones.
+  static std::vector<Record<ZoneNodeRef>> nodes() {
+    std::vector<Record<ZoneNodeRef>> found;
+    for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
+      for (const Record<ZoneNodeRef>& node : difficulty->nodes())
+        if (node) found.push_back(node);
+    }
+    return found;
+  }
   // Returns all battles of all zones.
   static std::vector<Record<ZoneNodeBattleRef>> battles() {
     std::vector<Record<ZoneNodeBattleRef>> found;
-    for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
-      for (const Record<ZoneNodeRef>& node : difficulty->nodes())
-        if (node) found.insert(found.end(), node->battles().begin(), node->battles().end());
-    }
+    for (const Record<ZoneNodeRef>& node : nodes())
+      found.insert(found.end(), node->battles().begin(), node->battles().end());
     return found;
+  }
+
+  // Returns the daily tasks that a player without any completed quest can do.
+  static std::vector<Record<JobRef>> tasksForBeginners() {
+    const std::vector<std::string> forMembers = values("JobBook", "//job[@membersOnly]/@id");
+    std::vector<Record<JobRef>> tasks;
+    for (const Record<JobRef>& job : JobBook::records()) {
+      const bool isTask = job && JobBook::isDaily(job->id());
+      if (!isTask || !job->jobsRequired().empty()) continue;
+      if (!std::ranges::count(forMembers, std::to_string(job->id()))) tasks.push_back(job);
+    }
+    return tasks;
   }
 
   static std::string nameOf(const ZoneDifficultyRef& difficulty) {
     return difficulty.zoneRef()->name() + " " + ZoneDifficultyRef::getTypeName(difficulty.type());
   }
-  static std::string nameOf(const ZoneNodeBattleRef& battle) {
-    return nameOf(*battle.zoneDifficultyRef()) + ", node " + std::to_string(battle.nodeID());
+  static std::string nameOf(const ZoneNodeRef& node) {
+    return nameOf(*node.zoneDifficultyRef()) + ", node " + std::to_string(node.id());
   }
+  static std::string nameOf(const ZoneNodeBattleRef& battle) { return nameOf(*battle.nodeRef()); }
 };
 
 TEST_F(LocalCampaign, LoadsWithoutWarnings) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
@@ -88,22 +108,27 @@ TEST_F(LocalCampaign, RefersToExistingConversations) {
       EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
 }
 
-TEST_F(LocalCampaign, RefersToExistingPictures) {
-  const std::string zones = zoneFiles();
-  const struct {
-    const char *files, *attributes, *folder;
-  } pictures[] = {{"ZoneBook", "//world/@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
-                  {"ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF},
-                  {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
-                  {zones.c_str(), "//@battleBG", AssetURL::BATTLE_SWF},
-                  {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},
-                  {"JobBook", "//@icon", AssetURL::JOB_ICON},
-                  {"JobBook", "//@thumbnail", AssetURL::JOB_THUMBNAIL},
-                  {"JobBook", "//@background", AssetURL::JOB_BG},
-                  {"AchievementBook", "//@icon", AssetURL::ACHIEVEMENT_ICON},
-                  {"AchievementBook", "//@thumbnail", AssetURL::ACHIEVEMENT_THUMBNAIL}};
+TEST_F(LocalCampaign, ZonesReferToExistingPictures) {
+  LocalData::expectPictures("ZoneBook", "//world/@asset", AssetURL::ZONE_IMAGE);
+  LocalData::expectPictures("ZoneBook", "//@starLevelBKG", AssetURL::ZONE_IMAGE);
+  LocalData::expectPictures("ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF);
+  LocalData::expectPictures("ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL);
+  LocalData::expectPictures(zoneFiles().c_str(), "//@battleBG", AssetURL::BATTLE_SWF);
+}
 
-  for (const auto& row : pictures) LocalData::expectPictures(row.files, row.attributes, row.folder);
+TEST_F(LocalCampaign, ConversationsReferToExistingPictures) {
+  LocalData::expectPictures("DialogBook", "//@image", AssetURL::DIALOG_IMAGE);
+}
+
+TEST_F(LocalCampaign, QuestsReferToExistingPictures) {
+  LocalData::expectPictures("JobBook", "//@icon", AssetURL::JOB_ICON);
+  LocalData::expectPictures("JobBook", "//@thumbnail", AssetURL::JOB_THUMBNAIL);
+  LocalData::expectPictures("JobBook", "//@background", AssetURL::JOB_BG);
+}
+
+TEST_F(LocalCampaign, AchievementsReferToExistingPictures) {
+  LocalData::expectPictures("AchievementBook", "//@icon", AssetURL::ACHIEVEMENT_ICON);
+  LocalData::expectPictures("AchievementBook", "//@thumbnail", AssetURL::ACHIEVEMENT_THUMBNAIL);
 }
 
 TEST_F(LocalCampaign, HasAllDifficultiesInEachZone) {
@@ -131,21 +156,30 @@ TEST_F(LocalCampaign, ZonesEndWithBoss) {
   }
 }
 
-TEST_F(LocalCampaign, NodesHaveBattlesAndDifferentIds) {
-  std::size_t nodes = 0;
+TEST_F(LocalCampaign, NodesAreNumberedWithoutGaps) {
   for (const Record<ZoneDifficultyRef>& difficulty : difficulties()) {
-    SCOPED_TRACE(nameOf(*difficulty));
-    nodes += difficulty->getNodeSize();
-    for (int id = 1; id <= difficulty->getNodeSize(); ++id) {
-      const Record<ZoneNodeRef> node = difficulty->getNode(id);
-      ASSERT_TRUE(node) << id;
-      EXPECT_FALSE(node->battles().empty()) << id;
-      for (int required : node->requiredNodes()) EXPECT_TRUE(difficulty->getNode(required)) << id;
-    }
+    for (int id = 1; id <= difficulty->getNodeSize(); ++id)
+      EXPECT_TRUE(difficulty->getNode(id)) << nameOf(*difficulty) << " has no node " << id;
   }
+}
 
-  EXPECT_EQ(nodes, values(zoneFiles().c_str(), "//node/@id").size())
-      << "some nodes have the same id";
+// If two nodes of a zone have the same id, the game only knows one of them.
+TEST_F(LocalCampaign, NodesHaveDifferentIds) {
+  const std::size_t nodesInFiles = values(zoneFiles().c_str(), "//node/@id").size();
+
+  EXPECT_EQ(nodes().size(), nodesInFiles);
+}
+
+TEST_F(LocalCampaign, NodesHaveBattles) {
+  for (const Record<ZoneNodeRef>& node : nodes())
+    EXPECT_FALSE(node->battles().empty()) << nameOf(*node);
+}
+
+TEST_F(LocalCampaign, NodesRequireOnlyExistingOnes) {
+  for (const Record<ZoneNodeRef>& node : nodes()) {
+    for (int required : node->requiredNodes())
+      EXPECT_TRUE(node->zoneDifficultyRef()->getNode(required)) << nameOf(*node);
+  }
 }
 
 TEST_F(LocalCampaign, BattlesHaveEnemiesInEachWave) {
@@ -211,40 +245,44 @@ TEST_F(LocalCampaign, ListsOfQuestsContainOnlyExistingOnes) {
   EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
 }
 
-// Beginners can't do tasks for members, or those that require another quest.
-TEST_F(LocalCampaign, BeginnersCanDoEnoughDailyTasksOnFirstIsle) {
-  const auto tasksForBeginners = values(
-      "JobBook", "//jobs/job[@id = //dailyJobs/job/@id][not(@jobsReq) and not(@membersOnly)]/@id");
-
-  for (const std::string& id : tasksForBeginners) {
-    const Record<JobRef> task = JobBook::lookup(toInt(id));
-    EXPECT_TRUE(task->zoneID() <= 1 && task->difficulty() <= ZoneDifficultyRef::TYPE_STORY)
-        << "beginners can't do task " << id
-        << ", so its jobsReq must contain a quest that comes before it";
+// Beginners can't reach the other isles. A task there must require the quest that leads to it.
+TEST_F(LocalCampaign, TasksForBeginnersAreOnFirstIsle) {
+  for (const Record<JobRef>& task : tasksForBeginners()) {
+    EXPECT_LE(task->zoneID(), 1) << task->name();
+    EXPECT_LE(task->difficulty(), ZoneDifficultyRef::TYPE_STORY) << task->name();
   }
+}
 
+// There is a reward for completing a certain number of daily tasks.
+TEST_F(LocalCampaign, BeginnersHaveEnoughDailyTasks) {
   const int tasksToComplete = JobBook::lookup(JobRef::getCompleteAllTasksJobID())->count();
-  EXPECT_GT(std::ssize(tasksForBeginners), tasksToComplete);
+
+  EXPECT_GT(std::ssize(tasksForBeginners()), tasksToComplete);
 }
 
 TEST_F(LocalCampaign, QuestsRewardEquipmentBeforeTheyAskForIt) {
-  bool hasEquipment = false;
-  for (int id : JobBook::getQuestLineByID(1)->jobs()) {
-    const Record<JobRef> job = JobBook::lookup(id);
-    if (job->objective() == JobRef::OBJ_EQUIP) EXPECT_TRUE(hasEquipment) << job->name();
-    if (ItemData::containsItemType(job->getRewards(), ItemRef::ITEM_TYPE_EQUIPMENT))
-      hasEquipment = true;
-  }
+  const std::vector<int> quests = JobBook::getQuestLineByID(1)->jobs();
+  const auto rewardsEquipment = [](int id) {
+    return ItemData::containsItemType(JobBook::lookup(id)->getRewards(),
+                                      ItemRef::ITEM_TYPE_EQUIPMENT);
+  };
+  const auto asksForEquipment = [](int id) {
+    return JobBook::lookup(id)->objective() == JobRef::OBJ_EQUIP;
+  };
+
+  EXPECT_LT(std::ranges::find_if(quests, rewardsEquipment),
+            std::ranges::find_if(quests, asksForEquipment));
 }
 
 // The game finds this quest both by its fixed id and by its target.
 TEST_F(LocalCampaign, QuestForAllDailyTasksHasFixedId) {
-  const Record<JobRef> allTasks = JobBook::lookup(JobRef::getCompleteAllTasksJobID());
+  constexpr int fixedId = 1000;
+  const Record<JobRef> allTasks = JobBook::lookup(fixedId);
 
   ASSERT_TRUE(allTasks);
-  EXPECT_EQ(allTasks->id(), 1000);
+  EXPECT_EQ(JobRef::getCompleteAllTasksJobID(), fixedId);
   EXPECT_EQ(allTasks->target(), JobRef::TARGET_JOB_ID);
-  EXPECT_TRUE(JobBook::isDaily(1000));
+  EXPECT_TRUE(JobBook::isDaily(fixedId));
 }
 
 TEST_F(LocalCampaign, HasRewardForEachDayOfFirstWeek) {

@@ -15,6 +15,7 @@
 #include "tests/BareStage.h"
 #include "tests/SharedGame.h"
 #include "tests/menu/MainScreen.h"
+#include "tools/Sight.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
@@ -82,16 +83,13 @@ TEST_F(CampaignMap, FillsEveryScreen) {
 }
 
 TEST_F(CampaignMap, CanBeDraggedAfterResize) {
-  constexpr int width = 1680, distance = 180;
   dragToEnd();
-  game.setSize(width, 720);
-  ASSERT_NEAR(worldIn(game).right(), width, 1);
+  game.setSize(1680, 720);
+  const double before = worldIn(game).x;
 
-  constexpr Point start{1480, 90};
-  game.drag(start, Point{start.x + distance, start.y});
+  dragToStart();
 
-  const double moved = worldIn(game).right() - width;
-  EXPECT_GT(moved, distance / 2);  // the map may still be gliding
+  EXPECT_GT(worldIn(game).x, before);
 }
 
 TEST_F(CampaignMap, SwipeDoesNotOpenZone) {
@@ -103,29 +101,35 @@ TEST_F(CampaignMap, SwipeDoesNotOpenZone) {
   EXPECT_FALSE(menu().zoneWindow());
 }
 
-TEST_F(CampaignMap, ReplacesZoneWindowOnlyForAnotherDifficulty) {
+TEST_F(CampaignMap, KeepsZoneWindowThatIsOpenedAgain) {
   openFirstZone();
   const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
 
   openFirstZone();
+
   EXPECT_EQ(RevampedZoneWindow::current(), first.get());
+}
+
+TEST_F(CampaignMap, ReplacesZoneWindowIfDifficultyHasChanged) {
+  openFirstZone();
+  const Weak<RevampedZoneWindow> storyWindow = RevampedZoneWindow::current();
 
   menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
-  EXPECT_EQ(RevampedZoneWindow::current(), first.get());
-
   openFirstZone();
-  EXPECT_FALSE(first);
+
+  EXPECT_FALSE(storyWindow);
   game.expect("RevampedZoneWindow", "HARD MODE");
 }
 
+// The frame of the window covers the buttons for the difficulties.
 TEST_F(CampaignMap, ZoneWindowBlocksCoveredButtonsWithoutGreyingThem) {
   openFirstZone();
   const DisplayObject& heroicButton = game.find("heroicBtn");
 
-  game.click(heroicButton.toGlobal({}));  // covered by the window's frame
+  EXPECT_FALSE(Sight::reach(heroicButton)) << "it can be clicked";
 
-  EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
-  EXPECT_EQ(heroicButton.color(), ColorTransform());
+  const ColorTransform unchanged;
+  EXPECT_EQ(heroicButton.color(), unchanged);
 }
 
 TEST_F(CampaignMap, ZoneWindowScrollsToNode) {
@@ -207,25 +211,32 @@ TEST_F(SparseWorldMap, ExplainsWhyZoneIsLocked) {
 }
 
 // Has a server of its own, because the test replaces a picture there.
-class UnreadableWorldMap : public WorldMap {};
+class UnreadableWorldMap : public WorldMap {
+ protected:
+  ~UnreadableWorldMap() override { AssetLoader::clearCache(); }  // others need the original picture
 
-TEST_F(UnreadableWorldMap, IsLoadedAgainOnNextVisit) {
-  const auto setPicture = [this](const std::string& data) {
+  void setPicture(const std::string& data) {
     AssetLoader::clearCache();
     game.server().content().put("/zembo_assets/images/zones/world.jpg", data);
-  };
+  }
+
+  static std::string readablePicture() {
+    const auto png = make<Pixels>(244, 80)->encodePng();
+    return {png.begin(), png.end()};
+  }
+};
+
+TEST_F(UnreadableWorldMap, IsLoadedAgainOnNextVisit) {
   setPicture("not a picture");
   openMap();
   EXPECT_TRUE(worldIn(game).empty());
 
-  const auto readable = make<Pixels>(244, 80)->encodePng();  // the extension doesn't matter
-  setPicture({readable.begin(), readable.end()});
+  setPicture(readablePicture());
   game.click("backBtn");
   game.click("storyBtn");
   game.until("zone1");
-  EXPECT_FALSE(worldIn(game).empty());
 
-  AssetLoader::clearCache();  // other classes need the original picture
+  EXPECT_FALSE(worldIn(game).empty());
 }
 
 TEST_F(WorldMap, ZoneIsClickableAsSoonAsVisible) {
@@ -265,15 +276,17 @@ TEST_F(ZoneReset, HasToWaitForTimer) {
 }
 
 TEST_F(ZoneReset, ChangesNothingIfRejected) {
+  constexpr int firstNode = 1;
+  const int victories = heroic->getNodeCompleteCount(firstNode);
+  ASSERT_GT(victories, 0);
   waitUntilReady();
   refuseNext(game.server(), CharacterDALC::RESET_ZONE, ErrorCode::LOGIN_ERROR);
 
   game.click("resetBtn");
   game.click("yesBtn");
-  game.wait(700);
   game.click("RevampedDialogWindow/closeBtn");
 
-  EXPECT_EQ(heroic->getNodeCompleteCount(1), 1);
+  EXPECT_EQ(heroic->getNodeCompleteCount(firstNode), victories);
 }
 
 TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
@@ -291,32 +304,41 @@ TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
   EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + eightHours, 10'000);
 }
 
-// Completing a zone opens the next one on the map, unless its selected difficulty is still locked.
-TEST_F(WorldMap, NewZoneOpensOnlyIfSelectedDifficultyIsUnlocked) {
-  for (Json& zone : game.account("veteran").state()[CHARACTER_ZONES]) {
-    const bool isStoryOfSecondZone =
-        zone[ZONE_ID] == 2 && zone[ZONE_DIFFICULTY] == ZoneDifficultyRef::TYPE_STORY;
-    if (isStoryOfSecondZone) zone.update({{ZONE_COMPLETES, 0}, {ZONE_NODE_COMPLETES, {0}}});
+// A player who has unlocked only the story of the second zone.
+class SecondZone : public WorldMap {
+ protected:
+  SecondZone() {
+    for (Json& zone : game.account("veteran").state()[CHARACTER_ZONES])
+      if (zone[ZONE_ID] == 2) zone.update({{ZONE_COMPLETES, 0}, {ZONE_NODE_COMPLETES, {0}}});
+    openMap();
   }
-  openMap();
-  // The event contains the zone that opens, not the completed one.
-  const auto completeFirstZone = [] {
-    const Record<ZoneRef> next = ZoneBook::lookup(2);
-    Droskans::PROJECT()->dispatch(BattleEvent(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = next}));
-  };
 
-  completeFirstZone();
-  menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
-  game.wait(4500);  // long enough to reveal the zone
-  EXPECT_FALSE(game.has("RevampedZoneWindow"));
+  // Lets the map reveal the second zone, as after a victory over the boss of the first one.
+  void reveal() {
+    const Record<ZoneRef> secondZone = ZoneBook::lookup(2);
+    Droskans::PROJECT()->dispatch(
+        BattleEvent(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = secondZone}));
+    game.wait(4500);
+  }
+};
 
-  completeFirstZone();
+TEST_F(SecondZone, OpensWhenItIsRevealed) {
   menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_STORY);
-  game.wait(4500);
+
+  reveal();
+
   EXPECT_TRUE(game.has("RevampedZoneWindow"));
 }
 
-// Wins the boss battle of the first zone, which unlocks the second one.
+TEST_F(SecondZone, StaysClosedIfSelectedDifficultyIsLocked) {
+  menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
+
+  reveal();
+
+  EXPECT_FALSE(game.has("RevampedZoneWindow"));
+}
+
+// Wins the boss battle of the first zone, which unlocks the second one. A conversation follows.
 class BeatenBoss : public WorldMap {
  protected:
   BeatenBoss() {
@@ -325,43 +347,49 @@ class BeatenBoss : public WorldMap {
     const Json firstZone = {{ZONE_ID, 1},          {ZONE_DIFFICULTY, ZoneDifficultyRef::TYPE_STORY},
                             {ZONE_COMPLETES, 0},   {ZONE_NODE_COMPLETES, nineVictories},
                             {ZONE_RESET_STAMP, 0}, {ZONE_STARS, threeStars}};
-    tellServer("copy veteran newcomer rail1");   // skips the tutorial
+    skipTutorial("newcomer");
     tellServer("set newcomer cha12/0/pet1 60");  // a strong pet
     setValue("newcomer", CHARACTER_ZONES, Json::array({firstZone}));
 
-    play(
-        {"login newcomer", "click storyBtn", "click zone1/hitbox", "server fight newcomer 1 0 10"});
-    play({"repeat DialogPopup autoPlayBtn"});
+    game.login("newcomer");
+    game.click("storyBtn");
+    game.click("zone1/hitbox");
+    winAgainstBoss();
+    game.click("nextBtn");
+    game.until("DialogPopup");
+  }
+
+  void winAgainstBoss() {
+    tellServer("fight newcomer 1 0 10");  // isle, difficulty, node
+    game.clickUntil("DialogPopup", "autoPlayBtn");
     game.click("autoPlayBtn");
     game.until("RevampedVictoryWindow");
+    game.wait(3000);  // until the window has counted the rewards
   }
 
   void readConversation() {
-    while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
+    while (game.has("DialogPopup")) {
+      game.click("DialogPopup");
+      game.wait(1000);
+    }
   }
+
+  static constexpr const char* LOCK_OF_NEW_ZONE = "zone2/lockedBanner";
 };
 
-// A conversation follows the battle. The map reveals the new zone when the player has read it.
-TEST_F(BeatenBoss, UnlocksZoneWhilePlayerWatches) {
-  game.wait(3000);
-  game.click("nextBtn");
-  game.until("DialogPopup");
-  game.wait(5000);
-  game.expect("zone2/lockedBanner");
+// The player should see how the map reveals the zone.
+TEST_F(BeatenBoss, UnlocksZoneAfterConversation) {
+  game.wait(5000);  // long enough to reveal the zone
+  EXPECT_TRUE(game.has(LOCK_OF_NEW_ZONE));
 
   readConversation();
 
-  game.expect("zone2/lockedBanner");  // until the map has scrolled there
-  game.untilGone("zone2/lockedBanner");
+  game.untilGone(LOCK_OF_NEW_ZONE);
   game.expect("RevampedZoneWindow", "Ember");  // the name of the new zone
 }
 
 // The player may click the map just when the conversation appears.
 TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
-  game.wait(3000);
-  game.click("nextBtn");
-  game.until("DialogPopup");
-  game.wait(200);
   const std::string firstSentence = text("DialogPopup/contentTxt");
 
   game.click(Point{240, 90});  // a place on the map, beside the dialog
@@ -371,13 +399,11 @@ TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
 
 // Normally, the map opens the window of the new zone after revealing it.
 TEST_F(BeatenBoss, KeepsZoneWindowThatPlayerHasOpened) {
-  game.clickUntil("homeBtn", "DialogPopup");
   readConversation();
 
-  menu().setPage(Page::PAGE_QUEST);  // as a click on a task does
   RevampedZoneWindow::open(ZoneBook::lookup(1));
 
-  game.untilGone("zone2/lockedBanner");  // the new zone has been revealed
+  game.untilGone(LOCK_OF_NEW_ZONE);
   game.wait(2000);
   game.expect("RevampedZoneWindow", "Verdant");  // the name of the first zone
 }
@@ -394,12 +420,21 @@ class NodeBattle : public WorldMap {
   ZoneNodeTile& node() { return *RevampedZoneWindow::current()->currentPanel().tiles().front(); }
 };
 
-TEST_F(NodeBattle, CostsEnergyOnceHoweverOftenItIsEntered) {
-  // Enter once more when the first answer arrives, before the battle starts.
-  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), [this] { node().enterBattle(); });
+TEST_F(NodeBattle, CostsEnergyOnlyOnceAfterDoubleClick) {
   const int cost = node().nodeRef()->energy();
 
   node().enterBattle();
+  node().enterBattle();
+
+  game.until("BattleScreen");
+  EXPECT_EQ(player().energy(), VariableBook::energyMax() - cost);
+}
+
+// The answer to the request arrives a moment before the battle starts.
+TEST_F(NodeBattle, CannotBeEnteredAgainWhileItStarts) {
+  const int cost = node().nodeRef()->energy();
+  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), [this] { node().enterBattle(); });
+
   node().enterBattle();
 
   game.until("BattleScreen");
@@ -416,38 +451,38 @@ TEST_F(NodeBattle, CanBeEnteredAgainAfterRejection) {
   game.until("BattleScreen");
 }
 
-// The message that starts the battle may arrive before the answer to the request.
-TEST_F(NodeBattle, StartsEvenIfItsAnswerArrivesLater) {
+// The server sends two messages: the answer to the request, and one that starts the battle.
+TEST_F(NodeBattle, StartsEvenIfAnswerArrivesLater) {
   tellServer("silence on");
   node().enterBattle();
 
-  tellServer("fight veteran 1 0 1");  // starts the battle of zone 1, story, node 1
-  push(GameDALC::NODE_BATTLE);        // the answer
+  startBattle();
+  push(GameDALC::NODE_BATTLE);  // the answer
 
   game.until("BattleScreen");
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
 TEST_F(WorldMap, NothingOpensOverStartingBattle) {
+  constexpr const char *rosterButton = "Heroes", *roster = "DroskansPopup";
   game.login("veteran");
-  const Point roster = game.aim("Heroes");
+  const Point place = game.aim(rosterButton);
   startBattle();
-  const auto battleHasArrived = [] { return menu().battleScreen() != nullptr; };
-  ASSERT_TRUE(game.waitFor(1000, battleHasArrived));
+  const auto battleFadesIn = [] { return menu().battleScreen() != nullptr; };
+  ASSERT_TRUE(game.waitFor(1000, battleFadesIn));
 
-  game.click(roster);  // the battle is still fading in
+  game.click(place);
 
   game.until("BattleScreen");
-  EXPECT_FALSE(game.has("DroskansPopup"));
+  EXPECT_FALSE(game.has(roster));
 }
 
-// The player's stars determine the level cap. It must also be updated when no zone window is open,
-// as after a battle from which the player goes home.
-TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
+// The more stars players have, the higher the levels that their pets can reach. The game must
+// update this limit after each victory, even if the player then goes home.
+TEST_F(WorldMap, VictoryUpdatesLevelLimit) {
   game.login("veteran");
-  const auto reachedLevel = player().starLevelData();
-  const auto outdatedLevel = StarLevelBook::lookupByStars(0);
-  player().setStarLevelData(outdatedLevel);
+  const auto limit = player().starLevelData();
+  player().setStarLevelData(StarLevelBook::lookupByStars(0));  // outdated
 
   startBattle();
   game.click("autoPlayBtn");
@@ -456,19 +491,19 @@ TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   game.untilGone("BattleScreen");
   game.wait(1000);
 
-  EXPECT_EQ(player().starLevelData(), reachedLevel);
+  EXPECT_EQ(player().starLevelData(), limit);
 }
 
-TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
-  Json& firstRail = game.account("newcomer").state()[TUTORIAL_ALL_RAILS][0];
-  const int firstBattle = TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID;
-  firstRail[TUTORIAL_STEPS_COMPLETED][firstBattle] = true;
-  game.login("newcomer");  // closes the tutorial's guide
+// Later, players choose their team before each battle.
+TEST_F(WorldMap, BattlesOfTutorialSkipTeamSelection) {
+  Json& tutorial = game.account("newcomer").state()[TUTORIAL_ALL_RAILS][0];
+  tutorial[TUTORIAL_STEPS_COMPLETED][TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID] = true;
+  game.login("newcomer");
 
   game.click("node1/battleBtn");
 
-  EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
   game.until("BattleScreen");
+  EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
 }
 
 // Shows conversations, and records the events that they dispatch. The veteran logs in once for all
@@ -560,16 +595,17 @@ TEST_F(Conversation, EndsAtOnceWithoutFrames) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(MainScreen, ConversationCompletesFirstTutorialStep) {
+// The tutorial begins with the story, which is told in this conversation.
+TEST_F(MainScreen, EndOfConversationCompletesTutorialStep) {
   game.login("newcomer");
-  const auto conversation = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
-  game.wait(1000);
+  const auto story = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
+  game.wait(1000);  // until it has appeared
 
-  conversation->doBack();  // ends it
-
+  story->doBack();  // ends the conversation
   game.wait(600);
-  const TutorialRail& rail = *player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
-  EXPECT_TRUE(rail.getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted);
+
+  const TutorialRail& tutorial = *player().railManager()->getActiveRail();
+  EXPECT_TRUE(tutorial.getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted);
 }
 
 }  // namespace

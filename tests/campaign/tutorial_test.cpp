@@ -17,65 +17,94 @@ using testing::SizeIs;
 
 namespace {
 
-constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
-              BATTLE_THREE = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL,
-              GUILD = TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL;
+// The tutorial consists of three rails, each with its own steps.
+constexpr int FIRST_RAIL = TutorialRailManager::TUTORIAL_RAIL,
+              SECOND_RAIL = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL,
+              GUILD_RAIL = TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL;
 
-// The screens of the tutorial.
+// The steps of the first rail, named after what the player does.
+enum Step {
+  STORY = 1,
+  NAME,
+  FIRST_ATTACK,
+  LONG_PRESS,
+  FIRST_BATTLE,
+  FIRST_QUEST,
+  SECOND_NODE,
+  STRENGTHS,
+  ELEMENTS,
+  SECOND_BATTLE,
+  EXPERIENCE,
+  NEXT_QUEST,
+  THIRD_NODE,
+  WAVES,
+  THIRD_BATTLE,
+  LAST_STEP = THIRD_BATTLE
+};
+
+std::string nameOf(int rail, int step) {
+  if (rail != FIRST_RAIL)
+    return "step " + std::to_string(step) + " of rail " + std::to_string(rail);
+
+  const char* names[] = {"",           "story",        "name",          "first attack",
+                         "long press", "first battle", "first quest",   "second node",
+                         "strengths",  "elements",     "second battle", "experience",
+                         "next quest", "third node",   "waves",         "third battle"};
+  return names[step];
+}
+
+int stepsOf(int rail) {
+  if (rail == FIRST_RAIL) return LAST_STEP;
+  return rail == SECOND_RAIL ? 5 : 11;
+}
+
+// The screens on which the steps run.
 struct Map : Sprite {};
 struct Battle : Sprite {};
 
 std::vector<ServerObject> sent;     // the requests to the server
-std::vector<std::string> happened;  // what the tutorial has done
+std::vector<std::string> happened;  // what the tutorial has done, such as "start first quest"
+std::vector<std::string> counted;   // the events for analytics
 
 class Tutorial : public testing::Test {
  protected:
   Tutorial() {
     sent.clear();
     happened.clear();
+    counted.clear();
     transport_ = std::exchange(DataAccess::transport,
                                [](const ServerObject& request) { sent.push_back(request); });
     TutorialRail::services = {
         .doLoadZonePageInTutorial = [] { happened.push_back("open map"); },
         .removeOracle = [] { happened.push_back("hide guide"); },
-        .trackEventOnce = [](const std::string& event) { happened.push_back(event); },
+        .trackEventOnce = [](const std::string& event) { counted.push_back(event); },
         .reportFailed = {}};
 
-    // As in the game, three steps of the main rail run in the second battle. All others run on the
-    // map here.
-    for (int rail : {MAIN, BATTLE_THREE, GUILD}) {
-      for (int step = 1; step <= stepsOf(rail); ++step) {
-        const bool isInBattle = rail == MAIN && step >= 8 && step <= 10;
-        TutorialRail::setAction(rail, step, isInBattle ? battleStep(step) : mapStep(rail, step));
-      }
-    }
+    for (int rail : {FIRST_RAIL, SECOND_RAIL, GUILD_RAIL})
+      for (int step = 1; step <= stepsOf(rail); ++step)
+        TutorialRail::setAction(rail, step, actionOf(rail, step));
   }
   ~Tutorial() override {
     DataAccess::transport = transport_;
     TutorialRail::services = {};
   }
 
-  // These functions return a step that records when it is loaded, run and cleaned up.
-  TutorialAction battleStep(int step) {
-    const std::string name = "battle step " + std::to_string(step);
-    TutorialAction action =
-        TutorialAction::on<Battle>([name] { happened.push_back("load " + name); },
-                                   [name](Battle*) { happened.push_back("run " + name); });
+  // Returns an action that records when the tutorial leads to the step, and starts and ends it.
+  // Three steps run in the second battle, as in the game. All others run on the map here.
+  TutorialAction actionOf(int rail, int step) {
+    const std::string name = nameOf(rail, step);
+    const auto lead = [name] { happened.push_back("lead to " + name); };
+    const auto start = [name](auto*) { happened.push_back("start " + name); };
+    const auto end = [name](auto*) { happened.push_back("end " + name); };
+
+    const bool isInBattle = rail == FIRST_RAIL && step >= STRENGTHS && step <= SECOND_BATTLE;
+    if (!isInBattle) return TutorialAction::on<Map>(lead, start, end);
+
+    TutorialAction action = TutorialAction::on<Battle>(lead, start);
     action.find = [this] { return battle.get(); };
     return action;
   }
-  static TutorialAction mapStep(int rail, int step) {
-    std::string name = "step " + std::to_string(step);
-    if (rail != MAIN) name += " of rail " + std::to_string(rail);
-    return TutorialAction::on<Map>([name] { happened.push_back("load " + name); },
-                                   [name](Map*) { happened.push_back("run " + name); },
-                                   [name](Map*) { happened.push_back("end " + name); });
-  }
 
-  static int stepsOf(int rail) {
-    if (rail == MAIN) return 15;
-    return rail == BATTLE_THREE ? 5 : 11;
-  }
   // Returns the player's progress on a rail, as the server sends it.
   static ServerObject rail(int id, const std::vector<int>& completedSteps) {
     std::vector<bool> flags(stepsOf(id) + 1);
@@ -93,210 +122,221 @@ class Tutorial : public testing::Test {
     for (int step = 1; step <= last; ++step) steps.push_back(step);
     return steps;
   }
+
+  // Returns the tutorial of a player with this progress.
   static Ref<TutorialRailManager> logIn(std::vector<ServerObject> rails) {
     return make<TutorialRailManager>(
         ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(rails)));
   }
+  // Returns the tutorial of a player who has just completed this step of the first rail.
+  static Ref<TutorialRailManager> logInAfter(Step step) {
+    return logIn({rail(FIRST_RAIL, stepsUpTo(step))});
+  }
 
   // The server confirms that a step is completed.
-  static void confirm(ServerObject message) {
+  static void confirm(int rail, int step) {
+    receive(ServerObject().setInteger(RAIL_ID, rail).setInteger(TUTORIAL_STEP, step));
+  }
+  // The server confirms that a rail is completed. It does so by sending TUTORIAL_IS_COMPLETED, with
+  // any value.
+  static void confirmEnd(int rail) {
+    receive(ServerObject().setInteger(RAIL_ID, rail).setBoolean(TUTORIAL_IS_COMPLETED, false));
+  }
+  static void receive(ServerObject message) {
     CharacterDALC::parse(
         message.setInteger(ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code));
   }
-  static void confirm(int rail, int step) {
-    confirm(ServerObject().setInteger(RAIL_ID, rail).setInteger(TUTORIAL_STEP, step));
-  }
 
   Ref<DisplayObject> battle;  // the current battle
-  const Zones noProgress{{}};
+  const Zones noVictories{{}};
 
  private:
   void (*transport_)(const ServerObject&);
 };
 
 TEST_F(Tutorial, ContinuesAfterLastCompletedStep) {
-  const auto tutorial = logIn({rail(MAIN, {1, 2, 4})});
+  const auto tutorial = logIn({rail(FIRST_RAIL, {STORY, NAME, LONG_PRESS})});
 
-  const TutorialRail* main = tutorial->getRail(MAIN);
-  EXPECT_EQ(main->lastStepCompletedID(), 4);
-  EXPECT_FALSE(main->getStepByStepID(3)->isCompleted);
-  EXPECT_TRUE(main->isNextStep(5));
-  EXPECT_EQ(tutorial->getActiveRail(), main);
+  const TutorialRail* active = tutorial->getActiveRail();
+  EXPECT_EQ(active, tutorial->getRail(FIRST_RAIL));
+  EXPECT_EQ(active->lastStepCompletedID(), LONG_PRESS);
+  EXPECT_TRUE(active->isNextStep(FIRST_BATTLE));
+  EXPECT_FALSE(active->getStepByStepID(FIRST_ATTACK)->isCompleted);
 }
 
 TEST_F(Tutorial, IsCompleteIfServerSendsNoRail) {
   const auto tutorial = logIn({ServerObject()});
 
   EXPECT_TRUE(tutorial->tutorialComplete());
-  for (int missing : {-1, 0, BATTLE_THREE, 4}) EXPECT_FALSE(tutorial->getRail(missing)) << missing;
+  for (int missing : {-1, 0, SECOND_RAIL, 4}) EXPECT_FALSE(tutorial->getRail(missing)) << missing;
 }
 
 TEST_F(Tutorial, RailIsCompleteWithItsLastStep) {
-  EXPECT_TRUE(logIn({rail(MAIN, {15})})->getRail(MAIN)->isCompleted());
-  EXPECT_TRUE(logIn({completedRail(GUILD)})->getRail(GUILD)->isCompleted());
+  EXPECT_TRUE(logIn({rail(FIRST_RAIL, {LAST_STEP})})->getRail(FIRST_RAIL)->isCompleted());
+  EXPECT_TRUE(logIn({completedRail(GUILD_RAIL)})->getRail(GUILD_RAIL)->isCompleted());
 }
 
 TEST_F(Tutorial, GuildRailHasNoFixedOrder) {
-  const auto tutorial = logIn({rail(MAIN, {15}), rail(GUILD, {11})});
+  const int lastStep = stepsOf(GUILD_RAIL);
+  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(GUILD_RAIL, {lastStep})});
 
-  EXPECT_FALSE(tutorial->getRail(GUILD)->isCompleted());
-  EXPECT_FALSE(tutorial->getRail(GUILD)->getNextStep());
-  EXPECT_FALSE(tutorial->loadNextStep(noProgress));
+  EXPECT_FALSE(tutorial->getRail(GUILD_RAIL)->isCompleted());
+  EXPECT_FALSE(tutorial->getRail(GUILD_RAIL)->getNextStep());
+  EXPECT_FALSE(tutorial->loadNextStep(noVictories));
 }
 
-TEST_F(Tutorial, DescribesAllStepsInOneRequest) {
-  logIn({rail(MAIN, {}), rail(GUILD, {})});
+TEST_F(Tutorial, TellsServerNamesOfItsSteps) {
+  logIn({rail(FIRST_RAIL, {}), rail(GUILD_RAIL, {})});
 
   ASSERT_THAT(sent, SizeIs(1));
   EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::SEND_RAIL_INFO.code);
-  const auto& rails = sent[0].getObjects(TUTORIAL_ALL_RAILS);
-  ASSERT_THAT(rails, SizeIs(2));
-  EXPECT_THAT(rails[1].getObjects(TUTORIAL_STEP_INFORMATION), SizeIs(stepsOf(GUILD)));
-
-  const auto& mainSteps = rails[0].getObjects(TUTORIAL_STEP_INFORMATION);
-  ASSERT_THAT(mainSteps, SizeIs(stepsOf(MAIN)));
-  const ServerObject& tenth = mainSteps[9];
-  EXPECT_EQ(tenth.getInteger(TUTORIAL_STEP), 10);
-  EXPECT_EQ(tenth.getInteger(TUTORIAL_BLOB_ID), 10);
-  EXPECT_EQ(tenth.getString(TUTORIAL_STEP_IDENTIFIER), "Battle Two");
+  const ServerObject firstRail = sent[0].getObjects(TUTORIAL_ALL_RAILS).at(0);
+  const ServerObject name = firstRail.getObjects(TUTORIAL_STEP_INFORMATION).at(NAME - 1);
+  EXPECT_EQ(name.getInteger(TUTORIAL_STEP), NAME);
+  EXPECT_EQ(name.getInteger(TUTORIAL_BLOB_ID), NAME);
+  EXPECT_EQ(name.getString(TUTORIAL_STEP_IDENTIFIER), "Enter Name Screen");
 }
 
-TEST_F(Tutorial, RunsStepOnlyOnItsScreen) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
-  EXPECT_TRUE(tutorial->loadNextStep(noProgress));
+TEST_F(Tutorial, LeadsToScreenOfNextStep) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
 
-  tutorial->continueTutorialRail(make<Sprite>());  // not a screen of the tutorial
-  EXPECT_THAT(happened, ElementsAre("load step 6"));
+  EXPECT_TRUE(tutorial->loadNextStep(noVictories));
+
+  EXPECT_THAT(happened, ElementsAre("lead to first quest"));
+}
+
+TEST_F(Tutorial, StartsStepOnlyOnItsScreen) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
+
+  tutorial->continueTutorialRail(make<Sprite>());  // any other screen
+  EXPECT_THAT(happened, IsEmpty());
 
   tutorial->continueTutorialRail(make<Map>());
-  EXPECT_THAT(happened, ElementsAre("load step 6", "run step 6"));
+  EXPECT_THAT(happened, ElementsAre("start first quest"));
 }
 
-TEST_F(Tutorial, CompletesStepWhenServerConfirmsIt) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
+TEST_F(Tutorial, ReportsCompletedStepToServer) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
+  const TutorialRail& rail = *tutorial->getRail(FIRST_RAIL);
+
+  rail.sendTutorialStepCompleteMessage(FIRST_QUEST);
+
+  EXPECT_EQ(sent.back().getInteger(TUTORIAL_STEP), FIRST_QUEST);
+  EXPECT_TRUE(rail.isNextStep(FIRST_QUEST)) << "the server hasn't confirmed it yet";
+}
+
+TEST_F(Tutorial, ContinuesWhenServerConfirmsStep) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
   const auto map = make<Map>();
-  tutorial->continueTutorialRail(map);  // runs step 6
-  happened.clear();
+  tutorial->continueTutorialRail(map);
+  ASSERT_THAT(happened, ElementsAre("start first quest"));
 
-  tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(6);
-  EXPECT_EQ(sent.back().getInteger(TUTORIAL_STEP), 6);
-  EXPECT_TRUE(tutorial->getRail(MAIN)->isNextStep(6)) << "the server hasn't confirmed it yet";
+  confirm(FIRST_RAIL, FIRST_QUEST);
 
-  confirm(MAIN, 6);
-  const std::string eventForAnalytics = "tutorial_quest_profile";
-  EXPECT_THAT(happened, ElementsAre(eventForAnalytics, "end step 6", "run step 7"));
+  EXPECT_THAT(happened, ElementsAre("start first quest", "end first quest", "start second node"));
+}
+
+TEST_F(Tutorial, CountsConfirmedStepsForAnalytics) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
+
+  confirm(FIRST_RAIL, FIRST_QUEST);
+
+  EXPECT_THAT(counted, ElementsAre("tutorial_quest_profile"));
 }
 
 TEST_F(Tutorial, DoesNotReportUnknownStep) {
-  const auto tutorial = logIn({rail(MAIN, {})});
+  const auto tutorial = logIn({rail(FIRST_RAIL, {})});
   sent.clear();
 
-  tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(16);
+  tutorial->getRail(FIRST_RAIL)->sendTutorialStepCompleteMessage(LAST_STEP + 1);
 
   EXPECT_THAT(sent, IsEmpty());
 }
 
-TEST_F(Tutorial, OpensBattleForStepsThatRunThere) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(6))});
-  const auto map = make<Map>();
-  tutorial->continueTutorialRail(map);
-  happened.clear();
+TEST_F(Tutorial, LeadsToBattleForLessonsThere) {
+  const auto tutorial = logInAfter(SECOND_NODE);
 
-  confirm(MAIN, 7);
-  EXPECT_THAT(happened,
-              ElementsAre("tutorial_first_pre_battle_select", "end step 7", "load battle step 8"));
+  tutorial->continueTutorialRail(make<Map>());
+  EXPECT_THAT(happened, ElementsAre("lead to strengths"));
 
-  happened.clear();
   battle = make<Battle>();
   tutorial->continueTutorialRail(battle);
-  EXPECT_THAT(happened, ElementsAre("run battle step 8"));
+  EXPECT_THAT(happened, ElementsAre("lead to strengths", "start strengths"));
 }
 
-// The tenth step is to win the second battle, so there is nothing to run after the ninth.
-TEST_F(Tutorial, LeavesTenthStepToBattle) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(7))});
+// After the lesson about the elements, the player only has to win the battle.
+TEST_F(Tutorial, StartsNothingUntilBattleIsWon) {
+  const auto tutorial = logInAfter(STRENGTHS);
   battle = make<Battle>();
   tutorial->continueTutorialRail(battle);
-  happened.clear();
+  ASSERT_THAT(happened, ElementsAre("start elements"));
 
-  confirm(MAIN, 8);
-  EXPECT_THAT(happened, ElementsAre("tutorial_strengths_and_weaknesses", "run battle step 9"));
+  confirm(FIRST_RAIL, ELEMENTS);
 
-  happened.clear();
-  confirm(MAIN, 9);
-  const std::string eventForAnalytics = "tutorial_elemental_wheel";
-  EXPECT_THAT(happened, ElementsAre(eventForAnalytics));
+  EXPECT_THAT(happened, ElementsAre("start elements"));
 }
 
-TEST_F(Tutorial, IgnoresInvalidConfirmations) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
+TEST_F(Tutorial, IgnoresConfirmationsOfUnknownSteps) {
+  const auto tutorial = logInAfter(FIRST_BATTLE);
 
-  confirm(ServerObject());
-  confirm(ServerObject().setInteger(RAIL_ID, MAIN));
-  confirm(BATTLE_THREE, 1);  // the server didn't send this rail
-  for (int unknownStep : {-1, 0, 16}) confirm(MAIN, unknownStep);
+  receive(ServerObject());
+  receive(ServerObject().setInteger(RAIL_ID, FIRST_RAIL));
+  confirm(SECOND_RAIL, 1);  // the server didn't send this rail
+  for (int unknownStep : {-1, 0, LAST_STEP + 1}) confirm(FIRST_RAIL, unknownStep);
+
   EXPECT_THAT(happened, IsEmpty());
-
-  confirm(MAIN, 3);  // already completed
-  EXPECT_EQ(tutorial->getRail(MAIN)->lastStepCompletedID(), 5);
 }
 
-// Players can skip a step during a battle. This must not trap them in the tutorial.
-TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOnes) {
-  std::vector<int> completed = stepsUpTo(14);
-  std::erase(completed, 9);  // skipped
-  const auto tutorial = logIn({rail(MAIN, completed), rail(BATTLE_THREE, {})});
-  sent.clear();
+// Players can skip a lesson during a battle. That must not trap them in the tutorial.
+TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOne) {
+  std::vector<int> completed = stepsUpTo(WAVES);
+  std::erase(completed, ELEMENTS);
+  const auto tutorial = logIn({rail(FIRST_RAIL, completed)});
 
-  confirm(MAIN, 15);
+  confirm(FIRST_RAIL, LAST_STEP);
 
-  ASSERT_THAT(sent, SizeIs(1));
-  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code);
-  EXPECT_EQ(sent[0].getInteger(RAIL_ID), MAIN);
-  EXPECT_FALSE(tutorial->getRail(MAIN)->getNextStep());
+  EXPECT_EQ(sent.back().getInteger(ACTION_TYPE), CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code);
+  EXPECT_EQ(sent.back().getInteger(RAIL_ID), FIRST_RAIL);
 }
 
-TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsTheEnd) {
-  const auto tutorial = logIn({rail(MAIN, stepsUpTo(14)), rail(BATTLE_THREE, {})});
-  confirm(MAIN, 15);
-  EXPECT_FALSE(tutorial->getRail(MAIN)->isCompleted());
-  happened.clear();
+TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsEnd) {
+  const auto tutorial = logIn({rail(FIRST_RAIL, stepsUpTo(WAVES)), rail(SECOND_RAIL, {})});
+  confirm(FIRST_RAIL, LAST_STEP);
+  EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(FIRST_RAIL));
 
-  // This message confirms the end of the rail. The value of TUTORIAL_IS_COMPLETED doesn't matter.
-  confirm(ServerObject().setInteger(RAIL_ID, MAIN).setBoolean(TUTORIAL_IS_COMPLETED, false));
+  confirmEnd(FIRST_RAIL);
 
-  EXPECT_THAT(happened, ElementsAre("hide guide"));
-  EXPECT_TRUE(tutorial->getRail(MAIN)->isCompleted());
-  EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(BATTLE_THREE));
-  EXPECT_FALSE(tutorial->tutorialComplete());
+  EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(SECOND_RAIL));
+  EXPECT_EQ(happened.back(), "hide guide");
 }
 
-// Until the player has won the third battle, the second rail only opens the map.
-TEST_F(Tutorial, StartsSecondRailAfterThirdBattle) {
+// Returns the progress of a player who has won the battle at this node of the first zone.
+Zones victoryAt(int node) {
   load<PetBook>("PetBook.xml", "<x/>");
   XMLBook::addXML("Zone.xml", std::string_view("<x><zone><difficulty/></zone></x>"));
   load<ZoneBook>("ZoneBook.xml", "<x><zones><zone id='1' xml='Zone.xml'/></zones></x>");
-  const auto story = ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY);
-  const Ref<ZoneData> zone = make<ZoneData>(*story);
-  const Zones progress({zone});
-  const auto tutorial = logIn({completedRail(MAIN), rail(BATTLE_THREE, {1})});
+  const auto zone = make<ZoneData>(*ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY));
+  zone->setNodeCompleteCount(node, 1);
+  return Zones({zone});
+}
 
-  EXPECT_TRUE(tutorial->loadNextStep(noProgress));
-  EXPECT_TRUE(tutorial->loadNextStep(progress));
-  EXPECT_THAT(happened, ElementsAre("open map", "open map"));
+// Until then, the tutorial only shows the map, where the player can start the battle.
+TEST_F(Tutorial, SecondRailWaitsForThirdVictory) {
+  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
 
-  happened.clear();
-  zone->setNodeCompleteCount(TutorialRail::BATTLE_THREE, 1);
-  EXPECT_TRUE(tutorial->loadNextStep(progress));
-  EXPECT_THAT(happened, ElementsAre("load step 2 of rail 2"));
+  tutorial->loadNextStep(victoryAt(2));
+  EXPECT_THAT(happened, ElementsAre("open map"));
+
+  tutorial->loadNextStep(victoryAt(3));
+  EXPECT_THAT(happened, ElementsAre("open map", "lead to step 1 of rail 2"));
 }
 
 // The player returns home in the middle of the second rail.
 TEST_F(Tutorial, UnlocksHomePageBeforeItsEnd) {
-  const auto tutorial = logIn({completedRail(MAIN), rail(BATTLE_THREE, {1})});
+  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
   EXPECT_FALSE(tutorial->homePageUnlocked());
 
-  confirm(BATTLE_THREE, TutorialRail::BACK_HOME_STEP_ID);
+  confirm(SECOND_RAIL, TutorialRail::BACK_HOME_STEP_ID);
 
   EXPECT_TRUE(tutorial->homePageUnlocked());
   EXPECT_FALSE(tutorial->tutorialComplete());

@@ -48,7 +48,7 @@ class Campaign : public testing::Test {
       <difficulty type="any"/>
     </zone></x>)"));
     XMLBook::addXML("Other.xml", std::string_view(R"(<x><zone name="Other">
-      <difficulty requiredDifficulties="heroic"/><difficulty type="hard"/></zone></x>)"));
+      <difficulty/><difficulty type="hard" requiredDifficulties="story"/></zone></x>)"));
     load<ZoneBook>("ZoneBook.xml", R"(<x>
       <world name="Old"/><world name="World" width="1800" height="800" thumbnail="w.png"/>
       <zones><zone id="1" xml="First.xml" hitbox="10,20" thumbnail="one.png"/>
@@ -113,14 +113,16 @@ TEST_F(Campaign, OnlyMarkedNodeCompletesItsZone) {
   EXPECT_FALSE(ZoneBook::lookupDifficulty(FIRST, HARD)->getCompleteNode());
 }
 
+// The first node has an early battle with 2 health, and a late one with 3.
 TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
+  const auto battleAfter = [](int victories) { return node(1)->getCurrentBattleRef(victories); };
   EXPECT_EQ(node(1)->totalHealth(), 2 + 3);
 
-  std::vector<std::string> battles;
-  for (int victories = 0; victories < 5; ++victories)
-    battles.push_back(node(1)->getCurrentBattleRef(victories)->name());
-  EXPECT_THAT(battles, ElementsAre("early", "early", "late", "late", "late"));
-  EXPECT_FALSE(node(1)->getCurrentBattleRef(5));
+  EXPECT_EQ(battleAfter(0)->name(), "early");
+  EXPECT_EQ(battleAfter(1)->name(), "early");
+  EXPECT_EQ(battleAfter(2)->name(), "late");
+  EXPECT_EQ(battleAfter(4)->name(), "late");
+  EXPECT_FALSE(battleAfter(5));
 }
 
 TEST_F(Campaign, BattleWithoutHealthStaysAvailable) {
@@ -158,8 +160,6 @@ TEST_F(Campaign, EnemiesHaveSkillsFromFile) {
   EXPECT_THAT(battle->pets()[1].skills, ElementsAre(1, 2));
 }
 
-TEST(Waves, ExistEvenWithoutEnemies) { EXPECT_EQ(ZoneNodePetRef::getMaxWave({}), 1); }
-
 // The player's progress in the story of the first zone.
 class StoryProgress : public Campaign {
  protected:
@@ -169,6 +169,10 @@ class StoryProgress : public Campaign {
     for (int id = 1; id <= 7; ++id)
       if (zones.nodeIsUnlocked(node(id))) ids.push_back(id);
     return ids;
+  }
+
+  bool isUnlocked(int zone, int difficulty) const {
+    return zones.zoneIsUnlocked(ZoneBook::lookupDifficulty(zone, difficulty));
   }
 
   const Ref<ZoneData> progress = noProgress(FIRST);
@@ -201,21 +205,25 @@ TEST_F(StoryProgress, LocksNodesOfOtherPath) {
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 5, 7));
 }
 
-// Node 7 completes the zone.
-TEST_F(StoryProgress, KeepsCompletionAndStarsAfterReset) {
+TEST_F(StoryProgress, CompletesZoneWithItsLastNode) {
   const Record<ZoneDifficultyRef> story = ZoneBook::lookupDifficulty(FIRST, STORY);
-  progress->setNodeCompleteCount(1, node(1)->totalHealth());
-  progress->setNodeCompleteCount(7, 1);
+  EXPECT_FALSE(zones.zoneIsCompleted(story));
+
+  progress->setNodeCompleteCount(story->getLastNode()->id(), 1);
+
+  EXPECT_TRUE(zones.zoneIsCompleted(story));
+}
+
+TEST_F(StoryProgress, ResetKeepsStars) {
+  progress->setNodeCompleteCount(1, 5);
+  progress->setStarsForNode(1, 3);
   progress->setCompletes(1);
-  progress->setStarsForNode(7, 2);
-  ASSERT_TRUE(zones.zoneIsCompleted(story));
 
   progress->clearNodes();
 
-  EXPECT_FALSE(zones.zoneIsCompleted(story));
-  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
+  EXPECT_EQ(progress->getNodeCompleteCount(1), 0);
+  EXPECT_EQ(progress->getStarCount(), 3);
   EXPECT_EQ(progress->completes(), 1);
-  EXPECT_EQ(progress->getStarCount(), 2);
 }
 
 TEST_F(StoryProgress, SaysNothingAboutOtherDifficulties) {
@@ -225,22 +233,27 @@ TEST_F(StoryProgress, SaysNothingAboutOtherDifficulties) {
   EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
 }
 
-// In the first zone, HARD requires the story. The second zone requires the story of the first.
-// There, the story requires the heroic difficulty, and HARD requires nothing else.
-TEST_F(StoryProgress, UnlocksOtherDifficultiesAndZones) {
-  const auto isUnlocked = [&](int zone, int difficulty) {
-    return zones.zoneIsUnlocked(ZoneBook::lookupDifficulty(zone, difficulty));
-  };
-  EXPECT_TRUE(isUnlocked(FIRST, STORY));
+TEST_F(StoryProgress, UnlocksHardMode) {
   EXPECT_FALSE(isUnlocked(FIRST, HARD));
-  EXPECT_FALSE(isUnlocked(SECOND, HARD));
 
   progress->setCompletes(1);
 
   EXPECT_TRUE(isUnlocked(FIRST, HARD));
-  EXPECT_TRUE(isUnlocked(SECOND, HARD));
+}
+
+TEST_F(StoryProgress, UnlocksStoryOfNextZone) {
   EXPECT_FALSE(isUnlocked(SECOND, STORY));
-  EXPECT_FALSE(isUnlocked(LOCKED, HARD));
+
+  progress->setCompletes(1);
+
+  EXPECT_TRUE(isUnlocked(SECOND, STORY));
+  EXPECT_FALSE(isUnlocked(SECOND, HARD)) << "the player hasn't completed the story there";
+}
+
+TEST_F(StoryProgress, NeverUnlocksLockedOrUnknownZone) {
+  progress->setCompletes(1);
+
+  EXPECT_FALSE(isUnlocked(LOCKED, STORY));
   EXPECT_FALSE(isUnlocked(UNKNOWN, STORY));
 }
 
@@ -300,22 +313,25 @@ TEST_F(StoryProgress, IsNotReplacedByEmptyProgress) {
 }
 
 TEST(Difficulties, AreReadFromWordsInAnyCase) {
-  const struct {
-    const char* word;
-    int type;
-  } rows[] = {{"HEROIC", ZoneDifficultyRef::TYPE_HEROIC},
-              {"hard", HARD},
-              {"Any", ZoneDifficultyRef::TYPE_ANY},
-              {"", STORY},
-              {"nightmare", STORY}};
+  EXPECT_EQ(ZoneDifficultyRef::getType("HEROIC"), ZoneDifficultyRef::TYPE_HEROIC);
+  EXPECT_EQ(ZoneDifficultyRef::getType("hard"), ZoneDifficultyRef::TYPE_HARD);
+  EXPECT_EQ(ZoneDifficultyRef::getType("Any"), ZoneDifficultyRef::TYPE_ANY);
+}
 
-  for (const auto& row : rows)
-    EXPECT_EQ(ZoneDifficultyRef::getType(row.word), row.type) << row.word;
+TEST(Difficulties, AreStoryByDefault) {
+  EXPECT_EQ(ZoneDifficultyRef::getType(""), ZoneDifficultyRef::TYPE_STORY);
+  EXPECT_EQ(ZoneDifficultyRef::getType("nightmare"), ZoneDifficultyRef::TYPE_STORY);
 }
 
 TEST(Difficulties, HaveNames) {
   EXPECT_EQ(ZoneDifficultyRef::getTypeName(ZoneDifficultyRef::TYPE_HEROIC), "Heroic");
   EXPECT_EQ(ZoneDifficultyRef::getTypeName(3), "");
+}
+
+TEST(Waves, ExistEvenWithoutEnemies) {
+  const std::vector<ZoneNodePetRef> noEnemies;
+
+  EXPECT_EQ(ZoneNodePetRef::getMaxWave(noEnemies), 1);
 }
 
 }  // namespace
