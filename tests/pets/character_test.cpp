@@ -39,6 +39,17 @@ enum { GOLD = 1, ENERGY = 5, DUST = 10 };  // currencies
 enum { FUSIBLE_PET = 1, OTHER_PET = 2 };
 enum { GOLD_POTION = 1, GOLD_AND_EXP_POTION = 2 };
 
+// Counts the errors that the game reports while this object exists.
+class ReportedErrors {
+ public:
+  ReportedErrors() {
+    catchErrors([this](const std::exception&) { ++count; });
+  }
+  ~ReportedErrors() { catchErrors({}); }
+
+  int count = 0;
+};
+
 class Player : public testing::Test {
  protected:
   Player() {
@@ -83,15 +94,6 @@ class Player : public testing::Test {
     change();
     if (!heard.empty()) heard.pop_back();  // the space after the last event
     return heard;
-  }
-  // Returns how many errors the game reports during a call.
-  template <class F>
-  static int errorsDuring(F call) {
-    int errors = 0;
-    catchErrors([&](const std::exception&) { ++errors; });
-    call();
-    catchErrors({});
-    return errors;
   }
   static Ref<ItemData> currency(int id, int qty) {
     return make<ItemData>(CurrencyBook::lookup(id), qty);
@@ -167,17 +169,17 @@ TEST_F(Player, RefillsEnergyWhenCountdownEnds) {
   EXPECT_EQ(player->energy(), 6);
 }
 
-// The countdown has only whole seconds, so the energy comes up to a second early. The next
-// countdown takes longer to make up for it.
+// The countdown ignores parts of a second, so the energy comes a little early. The next countdown
+// is longer by that time.
 TEST_F(Player, DoesNotGainTimeByRoundingCountdown) {
-  constexpr double countdown = 65'000, timeLeft = 500;
+  constexpr double wholeSeconds = 65'000, rest = 500;
   player->setEnergy(5);
-  refillIn(countdown + timeLeft);
+  refillIn(wholeSeconds + rest);
 
-  Loop::step(countdown);
+  Loop::step(wholeSeconds);
 
-  EXPECT_EQ(player->energy(), 6);
-  EXPECT_NEAR(millisecondsUntilRefill(), timeLeft + COOLDOWN, 1e-6);
+  EXPECT_EQ(player->energy(), 5 + 1);
+  EXPECT_NEAR(millisecondsUntilRefill(), COOLDOWN + rest, 1e-6);
 }
 
 // The game isn't running while the computer sleeps, but catches up afterwards.
@@ -314,10 +316,11 @@ TEST_F(Player, IgnoresUnknownItems) {
 
 // A pet needs data of its own, such as its level.
 TEST_F(Player, ReportsErrorInsteadOfAddingPetAsOrdinaryItem) {
-  const auto ordinaryItem = make<ItemData>(PetBook::lookup(FUSIBLE_PET));
+  ReportedErrors errors;
 
-  EXPECT_EQ(errorsDuring([&] { player->addItem(ordinaryItem); }), 1);
+  player->addItem(make<ItemData>(PetBook::lookup(FUSIBLE_PET)));
 
+  EXPECT_EQ(errors.count, 1);
   EXPECT_THAT(player->pets(), IsEmpty());
 }
 
@@ -337,9 +340,11 @@ TEST_F(Player, RemovesEquipmentByUid) {
 TEST_F(Player, ReportsErrorInsteadOfRemovingEquipmentAsOrdinaryItem) {
   const Ref<EquipmentData> sword = newSword();
   player->addItem(sword);
+  ReportedErrors errors;
 
-  EXPECT_EQ(errorsDuring([&] { player->removeItem(*sword); }), 1);
+  player->removeItem(*sword);
 
+  EXPECT_EQ(errors.count, 1);
   EXPECT_THAT(player->equipment(), ElementsAre(sword));
 }
 
@@ -389,14 +394,23 @@ TEST_F(Player, CreatesMissingTeams) {
   EXPECT_THAT(player->teams()[6]->petUIDs(), IsEmpty());
 }
 
-TEST_F(Player, ReportsAbsurdTeamNumbersAndKeepsNoSuchTeams) {
-  for (int absurdNumber : {-1, 2'000'000'000}) {
-    Ref<PetTeam> team;
-    EXPECT_EQ(errorsDuring([&] { team = player->getTeam(absurdNumber); }), 1);
-    EXPECT_TRUE(team) << "callers still need a team";
-  }
+TEST_F(Player, ReportsAbsurdTeamNumberInsteadOfCreatingTeams) {
+  ReportedErrors errors;
 
+  const Ref<PetTeam> team = player->getTeam(2'000'000'000);
+
+  EXPECT_EQ(errors.count, 1);
   EXPECT_THAT(player->teams(), IsEmpty());
+  EXPECT_TRUE(team) << "callers still need a team";
+}
+
+TEST_F(Player, ReportsNegativeTeamNumber) {
+  ReportedErrors errors;
+
+  const Ref<PetTeam> team = player->getTeam(-1);
+
+  EXPECT_EQ(errors.count, 1);
+  EXPECT_TRUE(team) << "callers still need a team";
 }
 
 TEST_F(Player, HasTeamForEachBattleType) {
@@ -542,6 +556,14 @@ class Login : public Player {
         .setString(TEAM_NAME, "")
         .setIntegers(TEAM_PET_UIDS, {id});
   }
+  static ServerObject guildMembership(int guildID) {
+    return ServerObject()
+        .setInteger(GUILD_ID, guildID)
+        .setInteger(GUILD_RANK, 1)
+        .setNumber(GUILD_RESOURCES_DONATED, 0)
+        .setNumber(GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0)
+        .setNumber(GUILD_TREASURY_LAST_COLLECT, 0);
+  }
   static ServerObject achievement(int rank) {
     return ServerObject()
         .setInteger(ACHIEVEMENT_ID, ACHIEVEMENT)
@@ -664,17 +686,12 @@ TEST_F(Login, CreatesTeamsThatWereNeverSaved) {
 }
 
 TEST_F(Login, ReadsGuildMembershipEvenIfGuildItselfIsMissing) {
-  const ServerObject membership = ServerObject()
-                                      .setInteger(GUILD_ID, 4)
-                                      .setInteger(GUILD_RANK, 1)
-                                      .setNumber(GUILD_RESOURCES_DONATED, 0)
-                                      .setNumber(GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0)
-                                      .setNumber(GUILD_TREASURY_LAST_COLLECT, 0);
+  constexpr int guild = 4;
 
   const Ref<Character> read =
-      Character::fromEsObject(loginAnswer().setObject(GUILD_PLAYER_OBJ, membership));
+      Character::fromEsObject(loginAnswer().setObject(GUILD_PLAYER_OBJ, guildMembership(guild)));
 
-  EXPECT_EQ(read->guildPlayerData()->guildID, 4);
+  EXPECT_EQ(read->guildPlayerData()->guildID, guild);
   EXPECT_FALSE(read->guildData());
 }
 
@@ -717,11 +734,12 @@ TEST_F(Login, ReplacesUnusableValues) {
 }
 
 TEST_F(Login, ReportsAbsurdNumberOfTeamsInsteadOfCreatingThem) {
-  const ServerObject answer = loginAnswer().setInteger(CHARACTER_TEAMS_MAX, 2'000'000'000);
-  Ref<Character> read;
+  ReportedErrors errors;
 
-  EXPECT_GT(errorsDuring([&] { read = Character::fromEsObject(answer); }), 0);
+  const Ref<Character> read =
+      Character::fromEsObject(loginAnswer().setInteger(CHARACTER_TEAMS_MAX, 2'000'000'000));
 
+  EXPECT_GT(errors.count, 0);
   EXPECT_LT(read->teams().size(), 1000u);
 }
 

@@ -132,6 +132,10 @@ class Questline : public JobsFixture {
  protected:
   const Record<QuestlineRef> line = JobBook::getQuestLineByID(THREE_STEPS);
   const QuestlineData state{.id = THREE_STEPS};  // the player's progress
+
+  // All steps are done, but the player still has to collect the reward for the last one.
+  const Jobs lastRewardWaits{{job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP}};
+  const Jobs allCollected{{}, {FIRST_STEP, SECOND_STEP, LAST_STEP}};
 };
 
 TEST_F(Questline, IsFoundByItsJobs) {
@@ -157,23 +161,14 @@ TEST_F(Questline, KnowsActiveNextAndLastStep) {
 }
 
 TEST_F(Questline, IsCompleteOnceAllRewardsAreCollected) {
-  const Jobs lastRewardWaits({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
   EXPECT_FALSE(line->isComplete(lastRewardWaits));
-
-  const Jobs allCollected({}, {FIRST_STEP, SECOND_STEP, LAST_STEP});
   EXPECT_TRUE(line->isComplete(allCollected));
 }
 
-TEST_F(Questline, HasNoNextStepAfterLastOne) {
-  const Jobs atLastStep({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
-
-  EXPECT_FALSE(line->getNextJobRef(atLastStep));
-}
+TEST_F(Questline, HasNoNextStepAfterLastOne) { EXPECT_FALSE(line->getNextJobRef(lastRewardWaits)); }
 
 // Unlike the questline itself, the player's progress in it doesn't depend on collected rewards.
 TEST_F(Questline, ProgressIsCompleteOnceAllStepsAreDone) {
-  const Jobs lastRewardWaits({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
-
   EXPECT_TRUE(state.isComplete(lastRewardWaits));
 }
 

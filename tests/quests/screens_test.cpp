@@ -102,25 +102,25 @@ class Objective : public GoNow {
     game.login("veteran");
   }
 
-  void goNowFromQuests(const std::string& objective) {
+  void goNowFromQuests(const std::string& quest) {
     DialogManager::clearDialogs();
     menu().setPage(Page::PAGE_HOME);
     HomePageQuestButton::openQuests();
-    goNow("objective=" + objective);
+    goNow(quest);
   }
-  // Expects that the quests close, and that this object appears on this page.
-  void expectWay(const std::string& objective, const std::string& target, int page) {
-    SCOPED_TRACE(objective);
-    goNowFromQuests(objective);
-    EXPECT_NO_THROW(game.expect(target));
+  // Expects that the quest leads to this window or page, and that the list of quests closes.
+  void expectToOpen(const std::string& quest, const std::string& screen, int page) {
+    SCOPED_TRACE(quest);
+    goNowFromQuests(quest);
+    EXPECT_NO_THROW(game.expect(screen));
     EXPECT_EQ(menu().pageID(), page);
     EXPECT_FALSE(game.has("RevampedQuestWindow"));
     EXPECT_FALSE(game.has("OracleHolder"));  // only newcomers see the guide
   }
-  // Expects that this message appears, and that the quests stay open.
-  void expectMessage(const std::string& objective, const std::string& message) {
-    SCOPED_TRACE(objective);
-    goNowFromQuests(objective);
+  // Expects that this message appears, and that the list of quests stays open.
+  void expectMessage(const std::string& quest, const std::string& message) {
+    SCOPED_TRACE(quest);
+    goNowFromQuests(quest);
     EXPECT_NO_THROW(game.expect("RevampedDialogWindow", message));
     EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
     EXPECT_TRUE(game.has("RevampedQuestWindow"));
@@ -132,61 +132,63 @@ class Objective : public GoNow {
 class GoNowInOtherGame : public GoNow {};
 
 TEST_F(Objective, InCampaignLeadsToMap) {
-  expectWay("'defeat' target='pet'", "ZonePage", Page::PAGE_QUEST);
-  expectWay("'defeat' target='node' difficulty='-1'", "ZonePage", Page::PAGE_QUEST);
-  expectWay("'obtain' target='totalstars'", "StarLevelWindow", Page::PAGE_QUEST);
+  expectToOpen("objective='defeat' target='pet'", "ZonePage", Page::PAGE_QUEST);
+  expectToOpen("objective='defeat' target='node' difficulty='-1'", "ZonePage", Page::PAGE_QUEST);
+  expectToOpen("objective='obtain' target='totalstars'", "StarLevelWindow", Page::PAGE_QUEST);
 }
 
 TEST_F(Objective, AtNodeOfCampaignLeadsToItsIsle) {
-  constexpr const char* unknownIsle = "'defeat' target='zonenode' zoneID='77' difficulty='-1'";
+  constexpr const char* unknownIsle =
+      "objective='defeat' target='zonenode' zoneID='77' difficulty='-1'";
 
-  expectWay("'defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
-            "RevampedZoneWindow/node10", Page::PAGE_QUEST);
-  expectWay(unknownIsle, "ZonePage", Page::PAGE_QUEST);
+  expectToOpen("objective='defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
+               "RevampedZoneWindow/node10", Page::PAGE_QUEST);
+  expectToOpen(unknownIsle, "ZonePage", Page::PAGE_QUEST);
 }
 
 TEST_F(Objective, ForPetLeadsToItsProfile) {
-  expectWay("'equip' petID='1'", "PetProfileEquipmentContent", Page::PAGE_HOME);
-  expectWay("'train' petID='1'", "PetProfileTrainingContent", Page::PAGE_HOME);
-  expectWay("'fusion' petID='1'", "PetProfileFusionContent", Page::PAGE_HOME);
+  expectToOpen("objective='equip' petID='1'", "PetProfileEquipmentContent", Page::PAGE_HOME);
+  expectToOpen("objective='train' petID='1'", "PetProfileTrainingContent", Page::PAGE_HOME);
+  expectToOpen("objective='fusion' petID='1'", "PetProfileFusionContent", Page::PAGE_HOME);
 }
 
 TEST_F(Objective, ForAnyPetLeadsToListOfPets) {
-  constexpr const char* unknownPet = "'fusion' petID='999'";
+  constexpr const char* unknownPet = "objective='fusion' petID='999'";
 
-  expectWay("'level'", "DroskansPopup", Page::PAGE_HOME);
-  expectWay(unknownPet, "DroskansPopup", Page::PAGE_HOME);
+  expectToOpen("objective='level'", "DroskansPopup", Page::PAGE_HOME);
+  expectToOpen(unknownPet, "DroskansPopup", Page::PAGE_HOME);
 }
 
 TEST_F(Objective, ToUpgradeAnyPetOpensListAboveQuests) {
-  goNowFromQuests("'equiporupgrade'");
+  goNowFromQuests("objective='equiporupgrade'");
 
   game.expect("DroskansPopup");
   EXPECT_TRUE(game.has("RevampedQuestWindow"));
 }
 
 TEST_F(Objective, InShopLeadsToBundle) {
-  expectWay("'spend' target='bundle' bundleID='1'", "RevampedShopPopup", Page::PAGE_HOME);
-  expectWay("'spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP);
+  expectToOpen("objective='spend' target='bundle' bundleID='1'", "RevampedShopPopup",
+               Page::PAGE_HOME);
+  expectToOpen("objective='spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP);
 }
 
 TEST_F(Objective, AgainstPlayersLeadsToEvents) {
-  expectWay("'defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS);
+  expectToOpen("objective='defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS);
 }
 
 TEST_F(Objective, ToJoinGuildLeadsToGuilds) {
-  expectWay("'obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD);
+  expectToOpen("objective='obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD);
 }
 
 TEST_F(Objective, OutOfReachIsExplained) {
-  expectMessage("'defeat' target='zonenode' zoneID='77'", "haven't unlocked");
-  expectMessage("'defeat' target='raid'", "in a guild");
-  expectMessage("'feed' target='building'", "in a guild");
-  expectMessage("'facebook' target='fblike'", "on this device");
+  expectMessage("objective='defeat' target='zonenode' zoneID='77'", "haven't unlocked");
+  expectMessage("objective='defeat' target='raid'", "in a guild");
+  expectMessage("objective='feed' target='building'", "in a guild");
+  expectMessage("objective='facebook' target='fblike'", "on this device");
 }
 
 TEST_F(Objective, WithoutScreenKeepsQuestsOpen) {
-  goNowFromQuests("'craft'");
+  goNowFromQuests("objective='craft'");
 
   game.expect("JobWindow");
 }

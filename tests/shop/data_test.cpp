@@ -151,21 +151,32 @@ bool containsBadgeOf(const PetRef& pet, const BundleRef& bundle) {
   return std::ranges::any_of(bundle.getItems(withoutVip), isBadge);
 }
 
-// Each pet lists the places where players can find its badges. Some of these places are bundles.
-TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
-  int bundles = 0;
+struct BadgeInBundle {
+  Record<PetRef> pet;
+  int bundleID;
+};
+
+// Returns the bundles in which players can find badges, according to the list of such places that
+// each pet has.
+std::vector<BadgeInBundle> badgesInBundles() {
+  std::vector<BadgeInBundle> found;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;
-
-    for (const auto& place : pet->shardLocators()) {
-      if (place->bundleID() == 0) continue;  // isn't a bundle
-      ++bundles;
-      const Record<BundleRef> bundle = BundleBook::lookup(place->bundleID());
-      ASSERT_TRUE(bundle) << pet->name();
-      EXPECT_TRUE(containsBadgeOf(*pet, *bundle)) << pet->name() << " in " << bundle->name;
-    }
+    for (const auto& place : pet->shardLocators())
+      if (place->bundleID() != 0) found.push_back({pet, place->bundleID()});
   }
-  EXPECT_GT(bundles, 0);
+  return found;
+}
+
+TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
+  const std::vector<BadgeInBundle> badges = badgesInBundles();
+
+  EXPECT_FALSE(badges.empty());
+  for (const auto& [pet, bundleID] : badges) {
+    const Record<BundleRef> bundle = BundleBook::lookup(bundleID);
+    ASSERT_TRUE(bundle) << pet->name();
+    EXPECT_TRUE(containsBadgeOf(*pet, *bundle)) << pet->name() << " in " << bundle->name;
+  }
 }
 
 TEST_F(LocalShop, EachVipLevelNeedsMorePoints) {

@@ -162,11 +162,16 @@ class Packs : public Offers {
     load<StarterPackBook>("StarterPackBook.xml", ("<x>" + packs + "</x>").c_str());
   }
   // Sells a single pack, and returns its contents.
-  StarterPackPoolRef readPack(const std::string& attributes, const std::string& items = "") {
+  StarterPackPoolRef readPack(const std::string& attributes = "", const std::string& items = "") {
     login(EVEN_PLAYER);
     stock("<starterPack id='1'><pools><pool id='even' " + attributes + "><view>" + items +
           "</view></pool></pools></starterPack>");
     return StarterPackBook::lookup(1)->starterPack().value();
+  }
+  // Reads an item that a pack contains.
+  StarterPackItemRef readItem(const std::string& attributes) {
+    constexpr const char* usualPack = "";
+    return readPack(usualPack, "<item " + attributes + "/>").items.front();
   }
 
   // When an offer ends, in seconds from now.
@@ -212,29 +217,26 @@ TEST_F(Packs, ShowPreviousPriceAndValue) {
 }
 
 TEST_F(Packs, HaveDefaultsForPreviousPriceAndValue) {
-  const StarterPackPoolRef pack = readPack("");
+  const StarterPackPoolRef pack = readPack();
 
   EXPECT_EQ(pack.scratchPrice, 99.99);
   EXPECT_EQ(pack.valueMultiplier, 6);
 }
 
 TEST_F(Packs, ItemsMayHaveTheirOwnText) {
-  const StarterPackPoolRef pack = readPack("", "<item type='cake' text='Yum'/>");
-
-  EXPECT_EQ(pack.items[0].caption, "Yum");
+  EXPECT_EQ(readItem("type='cake' text='Yum'").caption, "Yum");
 }
 
 TEST_F(Packs, ItemsMayMoveAndEnlargeTheirIcon) {
-  const StarterPackPoolRef pack =
-      readPack("", "<item type='Pet' id='3' iconOffset='4,-5' iconScale='2'/>");
+  const StarterPackItemRef item = readItem("type='Pet' id='3' iconOffset='4,-5' iconScale='2'");
 
-  EXPECT_EQ(pack.items[0].type, ItemRef::ITEM_TYPE_PET);
-  EXPECT_EQ(pack.items[0].iconOffset, (Point{4, -5}));
-  EXPECT_EQ(pack.items[0].iconScale, 2);
+  EXPECT_EQ(item.type, ItemRef::ITEM_TYPE_PET);
+  EXPECT_EQ(item.iconOffset, (Point{4, -5}));
+  EXPECT_EQ(item.iconScale, 2);
 }
 
 TEST_F(Packs, ItemsHaveIconOfUsualSizeByDefault) {
-  EXPECT_EQ(readPack("", "<item type='Pet' id='3'/>").items[0].iconScale, 1);
+  EXPECT_EQ(readItem("type='Pet' id='3'").iconScale, 1);
 }
 
 TEST_F(Packs, AreItemsWithRarity) {
@@ -359,18 +361,22 @@ TEST_F(VideoOfferTest, AreFoundByIdAndBundle) {
 
 // Offers 1 and 2 are in group "a", and offer 3 is in group "b".
 TEST_F(VideoOfferTest, CooldownOfOneOfferBlocksOnlyItsGroup) {
-  const double past = ServerPlugin::getDate() - 1000, future = ServerPlugin::getDate() + 60'000;
+  const double inOneMinute = ServerPlugin::getDate() + 60'000;
   VideoOffers offers;
-  offers.setVideoData({.offerID = 1, .expiration = past});
-  offers.setVideoData({.offerID = 2, .expiration = past});
-  offers.setVideoData({.offerID = 3, .expiration = future});
+
+  offers.setVideoData({.offerID = 2, .expiration = inOneMinute});
+
+  EXPECT_THAT(offers.getCurrentVideoDataForGroup("a"), testing::SizeIs(1));
+  EXPECT_THAT(offers.getCurrentVideoDataForGroup("b"), IsEmpty());
+}
+
+TEST_F(VideoOfferTest, ExpiredCooldownDoesNotBlockGroup) {
+  const double oneSecondAgo = ServerPlugin::getDate() - 1000;
+  VideoOffers offers;
+
+  offers.setVideoData({.offerID = 2, .expiration = oneSecondAgo});
+
   EXPECT_THAT(offers.getCurrentVideoDataForGroup("a"), IsEmpty());
-
-  offers.setVideoData({.offerID = 2, .expiration = future});
-
-  const std::vector<VideoOfferData> onCooldown = offers.getCurrentVideoDataForGroup("a");
-  ASSERT_EQ(onCooldown.size(), 1u);
-  EXPECT_EQ(onCooldown[0].offerID, 2);
 }
 
 TEST(VIPLevels, MayHaveGaps) {
