@@ -147,7 +147,7 @@ TEST_F(CharmUpgrade, ClickOnChosenPieceTakesItBack) {
 
   game->click(chosenPiece);
 
-  game->expect("qualityNextTxt", "96%");
+  game->expect("qualityNextTxt", "96%");  // the current quality
 }
 
 TEST_F(ItemDetails, SocketOffersOnlyFittingGems) {
@@ -340,7 +340,7 @@ TEST_F(ItemWindows, UpgradeCostsGoldAndChosenPiece) {
 
   EXPECT_EQ(player().gold(), gold - GOOD_CHARM_COST);
   EXPECT_FALSE(piece(GOOD_CHARM));
-  EXPECT_TRUE(piece(POOR_CHARM));
+  EXPECT_TRUE(piece(POOR_CHARM));  // wasn't chosen
   expectServerAgrees();
 }
 

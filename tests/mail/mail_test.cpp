@@ -500,7 +500,8 @@ struct MailServer : WithServer {
   int goldOf(const std::string& player) { return account(player).state().at(CHARACTER_GOLD); }
   void letDaysPass(int days) { tellServer("clock +" + std::to_string(1.0 * days * DAY)); }
 
-  static constexpr int REFUSED = ErrorCode::ERROR_IN_CLAIMING_ITEM;
+  static constexpr int REFUSED = ErrorCode::ERROR_IN_CLAIMING_ITEM, NO_ERROR = 0;
+  static constexpr int FIRST_LETTER = 1;  // id of the first letter that a player gets
 };
 
 TEST_F(MailServer, PaysGiftOnceAndOnlyToItsOwner) {
@@ -508,9 +509,9 @@ TEST_F(MailServer, PaysGiftOnceAndOnlyToItsOwner) {
   const int before = goldOf("veteran");
   tellServer("mail veteran " + gift.dump());
 
-  EXPECT_EQ(errorForClaim(*other, 1), REFUSED);
-  EXPECT_EQ(errorForClaim(*owner, 1), 0);
-  EXPECT_EQ(errorForClaim(*owner, 1), REFUSED);
+  EXPECT_EQ(errorForClaim(*other, FIRST_LETTER), REFUSED);
+  EXPECT_EQ(errorForClaim(*owner, FIRST_LETTER), NO_ERROR);
+  EXPECT_EQ(errorForClaim(*owner, FIRST_LETTER), REFUSED);
 
   EXPECT_EQ(goldOf("veteran"), before + GIFT_GOLD);
 }
@@ -519,7 +520,7 @@ TEST_F(MailServer, GiftCannotBeAcceptedLikeGuildInvitation) {
   const Ref<Client> player = logIn("veteran");
   tellServer("mail veteran " + gift.dump());
 
-  EXPECT_EQ(errorForClaim(*player, 1, MailDALC::GUILD_INVITE), REFUSED);
+  EXPECT_EQ(errorForClaim(*player, FIRST_LETTER, MailDALC::GUILD_INVITE), REFUSED);
 }
 
 TEST_F(MailServer, LettersExpireAfterThirtyDays) {
@@ -530,7 +531,7 @@ TEST_F(MailServer, LettersExpireAfterThirtyDays) {
   EXPECT_EQ(countLetters(*player), 1u);
 
   letDaysPass(1);
-  EXPECT_EQ(errorForClaim(*player, 1), REFUSED);
+  EXPECT_EQ(errorForClaim(*player, FIRST_LETTER), REFUSED);
   EXPECT_EQ(countLetters(*player), 0u);
 }
 
@@ -541,7 +542,7 @@ TEST_F(MailServer, WelcomeGiftIsSentOnceAndNeverExpires) {
   letDaysPass(20'000);
 
   EXPECT_EQ(countLetters(*newcomer), 1u);
-  EXPECT_EQ(errorForClaim(*newcomer, 1), 0);
+  EXPECT_EQ(errorForClaim(*newcomer, FIRST_LETTER), NO_ERROR);
 }
 
 // Without such a date, the letter would expire after 30 days.

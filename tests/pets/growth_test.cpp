@@ -51,6 +51,12 @@ class Growth : public Veteran {
   }
   static void removeWeapon(int petID) { giveWeapon(petID, nullptr); }
 
+  static void removeSpareEquipment() {
+    const EquipmentList pieces = player().equipment();
+    for (const Ref<EquipmentData>& piece : pieces)
+      if (!player().getEquippedPet(piece->uid())) player().removeEquipment(piece->uid());
+  }
+
   void rejectNextEquipmentChange() {
     refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
   }
@@ -126,9 +132,7 @@ TEST_F(Growth, EmptySlotGlowsOnlyIfPlayerHasEquipmentForIt) {
   openProfile(pet(GLIMMOTH), PetWindow::TAB_EQUIPMENT);
   EXPECT_TRUE(game.has("PetWindow/Weapon/Glow"));
 
-  const EquipmentList pieces = player().equipment();
-  for (const Ref<EquipmentData>& piece : pieces)
-    if (!player().getEquippedPet(piece->uid())) player().removeEquipment(piece->uid());
+  removeSpareEquipment();
 
   EXPECT_FALSE(game.has("PetWindow/Weapon/Glow"));
 }
@@ -186,13 +190,12 @@ TEST_F(Growth, RejectedRemovalOfEquipmentIsUndone) {
   expectServerAgrees();  // the player has also got the fee back
 }
 
-// The player doesn't wait for the first answer before changing another pet's equipment.
 TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
   const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
   rejectNextEquipmentChange();
 
-  removeWeapon(FERNFOX);
-  giveWeapon(GLIMMOTH, spareWeapon());
+  removeWeapon(FERNFOX);                // will be rejected
+  giveWeapon(GLIMMOTH, spareWeapon());  // before the game knows it
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
@@ -203,8 +206,8 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
 TEST_F(Growth, RejectedEquipmentChangeKeepsNewerChangeOfSamePet) {
   rejectNextEquipmentChange();
 
-  removeWeapon(FERNFOX);
-  giveWeapon(FERNFOX, spareWeapon());
+  removeWeapon(FERNFOX);               // will be rejected
+  giveWeapon(FERNFOX, spareWeapon());  // before the game knows it
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), spareWeapon());

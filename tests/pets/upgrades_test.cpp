@@ -14,6 +14,9 @@ class Upgrades : public LocalAccounts {
  protected:
   Upgrades() { logIn("veteran@local.test"); }
 
+  static void removeAllItems() {
+    for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
+  }
   static std::vector<std::string> names(const PetRoster::Kinds& kinds) {
     std::vector<std::string> names;
     for (const Record<PetRef>& kind : kinds) names.push_back(kind->name());
@@ -88,10 +91,10 @@ TEST_F(Upgrades, RosterListsOwnedPetsByPower) {
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
 }
 
-// Gloomgill isn't summoned yet, and no other pet has shards.
+// The player doesn't have Gloomgill yet.
 TEST_F(Upgrades, NewPetIsPointedOutWithEnoughShardsForItsFirstFusion) {
   const int price = nextFusion(PetData(PetBook::lookup(GLOOMGILL)))->shards;
-  for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
+  removeAllItems();  // so no other pet can be improved
 
   setShards(GLOOMGILL, price - 1);
   EXPECT_FALSE(PetRoster::canImproveAny(player()));

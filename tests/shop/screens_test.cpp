@@ -268,6 +268,12 @@ struct ShopScreens : SharedServer {
     finishReveal();
   }
 
+  // At midnight, the alchemy store gets new stock. Here, the game fails to load it.
+  void waitForFailedRestock() {
+    refuseNext(game.server(), RefreshStoreDALC::GET_REFRESH_STORE, ErrorCode::SERVER_MAINTENANCE);
+    game.wait(MINUTE);
+    dismiss("short break");
+  }
   // Buys the first offer of the alchemy store.
   void buyAlchemyOffer() {
     game.click("offer0");
@@ -827,11 +833,12 @@ TEST_F(ShopWindows, VipNoticeCanCloseByItself) {
 }
 
 TEST_F(ShopWindows, VipNoticeCanStayUntilClick) {
+  constexpr Point besideNotice{5, 5};
   DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY));
   game->wait(3300);
   EXPECT_TRUE(game->has("VIPIncreasePopup"));
 
-  game->click(Point{5, 5});
+  game->click(besideNotice);
 
   game->gone("VIPIncreasePopup");
 }
@@ -971,14 +978,11 @@ TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
   game.expect("balanceTxt", "805");
 }
 
-// The store gets new stock at midnight. Here, the first attempt to load it fails.
 TEST_F(ShopScreens, FailedRestockOfAlchemyStoreCanBeRepeated) {
   logInAt("23:59:00");
   openAlchemyStore();
   buyAlchemyOffer();
-  refuseNext(game.server(), RefreshStoreDALC::GET_REFRESH_STORE, ErrorCode::SERVER_MAINTENANCE);
-  game.wait(MINUTE);
-  dismiss("short break");
+  waitForFailedRestock();
   game.expectGreyed("GuildStoreRefreshButtonWrapper");
 
   game.click("retryBtn");
