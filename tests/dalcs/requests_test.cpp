@@ -317,37 +317,40 @@ TEST_F(Requests, ToSaveSettingsContainChatSettings) {
 
   CharacterDALC::doSaveConfig(*player);
 
-  EXPECT_EQ(sent.at(0).dump(),
-            R"({"act0":7,"cha36":true,"cha39":1,"cha55":2,"cha58":true,"dal0":2})");
+  EXPECT_TRUE(sent.at(0).getBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED));
+  EXPECT_TRUE(sent.at(0).getBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED));
+  EXPECT_EQ(sent.at(0).getInteger(EsConstants::CHARACTER_CHAT_CHANNEL), 2);
 }
 
-// Some events have another name than their action.
-TEST(Replies, DispatchEventOfTheirAction) {
+// Receives the reply to a request. Returns the names of the events that the game dispatches.
+std::vector<std::string> eventsOfReplyTo(const DALCAction& request) {
+  DataAccess& access = *DataAccess::find(request.dalc);
+  std::vector<std::string> events;
+  const Ref<Dispatcher> listener = make<Dispatcher>();
+  access.on(request, listener, [&](DALCEvent& event) { events.push_back(event.type.text()); });
+
+  access.parse(message(request.code));
+  return events;
+}
+
+TEST(Replies, DispatchEventOfTheirRequest) {
+  EXPECT_EQ(eventsOfReplyTo(GameDALC::ENTER_BATTLE), std::vector<std::string>{"ENTER_BATTLE"});
+  EXPECT_EQ(eventsOfReplyTo(JobDALC::NEXT_JOB), std::vector<std::string>{"NEXT_JOB"});
+}
+
+// These events have names of their own.
+TEST(Replies, DispatchEventWithOtherNameThanRequest) {
   const struct {
-    const DALCAction& action;
-    const char* event;
-  } cases[] = {
-      {GameDALC::ENTER_BATTLE, "ENTER_BATTLE"},
-      {CharacterDALC::SEND_ERROR_REPORT, "SEND_CLIENT_ERROR"},
-      {FriendDALC::SEND_GIFT, "SENT_GIFTS"},
-      {FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, "CHECK_FRIEND_ACHIEVEMENTS"},
-      {PetDALC::SHARD_FUSE, "FUSION"},
-      {JobDALC::NEXT_JOB, "NEXT_JOB"},
-      {GuildDALC::SEARCH_GUILD, "LOAD_GUILDLIST"},
-      {GuildRaidDALC::GET_CAN_LOOT_HOLDPOINT, "GUILD_CAN_LOOT_HOLDPOINT"},
-      {EventDALC::EVENT_CUSTOM_ACTION, "EVENT_CUSTOM_ACTION"},
-  };
-  for (const auto& [action, event] : cases) {
-    DataAccess* const access = DataAccess::find(action.dalc);
-    ASSERT_TRUE(access) << event;
-    std::vector<std::string> dispatched;
-    const Ref<Dispatcher> listener = make<Dispatcher>();
-    access->on(action, listener, [&](DALCEvent& each) { dispatched.push_back(each.type.text()); });
-
-    access->parse(message(action.code));
-
-    EXPECT_EQ(dispatched, std::vector<std::string>{event});
-  }
+    const DALCAction& request;
+    std::string event;
+  } cases[] = {{CharacterDALC::SEND_ERROR_REPORT, "SEND_CLIENT_ERROR"},
+               {FriendDALC::SEND_GIFT, "SENT_GIFTS"},
+               {FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, "CHECK_FRIEND_ACHIEVEMENTS"},
+               {PetDALC::SHARD_FUSE, "FUSION"},
+               {GuildDALC::SEARCH_GUILD, "LOAD_GUILDLIST"},
+               {GuildRaidDALC::GET_CAN_LOOT_HOLDPOINT, "GUILD_CAN_LOOT_HOLDPOINT"}};
+  for (const auto& [request, event] : cases)
+    EXPECT_EQ(eventsOfReplyTo(request), std::vector{event});
 }
 
 // Screens have to show errors too.

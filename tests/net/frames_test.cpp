@@ -1,8 +1,6 @@
 #include "runtime/net/Frames.h"
 
 #include <gtest/gtest.h>
-#include <numeric>
-#include <random>
 
 namespace {
 
@@ -14,50 +12,40 @@ Frames received(const std::string& bytes) {
   return frames;
 }
 
-// Returns a greeting and messages of different lengths, with the indices 0, 1, 2 and so on.
-ServerObject::Bytes streamOf(int messages) {
+// Returns the bytes of a greeting and a message with each text.
+ServerObject::Bytes streamOf(const std::vector<std::string>& texts) {
   ServerObject::Bytes stream;
   Frames::writeGreeting(stream);
-  for (int i = 0; i < messages; ++i) {
-    const std::string text(i * 7, 'x');
-    Frames::write(stream, ServerObject().setInteger("index", i).setString("text", text));
-  }
+  for (const std::string& text : texts)
+    Frames::write(stream, ServerObject().setString("text", text));
   return stream;
 }
 
-// Splits a stream into pieces of random sizes.
-std::vector<std::span<const std::uint8_t>> pieces(std::span<const std::uint8_t> stream,
-                                                  std::mt19937& random) {
-  std::vector<std::span<const std::uint8_t>> pieces;
+// Receives a stream in pieces of this size. Returns the texts of its messages.
+std::vector<std::string> receiveInPieces(std::span<const std::uint8_t> stream, std::size_t size) {
+  Frames frames(MAX_FRAME);
+  bool greeted = false;
+  std::vector<std::string> texts;
   while (!stream.empty()) {
-    const std::size_t size = std::min<std::size_t>(1 + random() % 300, stream.size());
-    pieces.push_back(stream.first(size));
-    stream = stream.subspan(size);
+    const std::size_t next = std::min(size, stream.size());
+    frames.add(stream.first(next));
+    stream = stream.subspan(next);
+
+    if (!greeted) greeted = frames.takeGreeting();
+    if (!greeted) continue;  // the greeting isn't complete yet
+    while (const auto message = frames.take()) texts.push_back(message->getString("text"));
   }
-  return pieces;
+  return texts;
 }
 
 }  // namespace
 
 TEST(Frames, AreReassembledFromPiecesOfAnySize) {
-  constexpr int messages = 50;
-  const ServerObject::Bytes stream = streamOf(messages);
-  std::vector<int> sent(messages);
-  std::iota(sent.begin(), sent.end(), 0);
+  const std::vector<std::string> texts{"short", std::string(500, 'x'), "", "last"};
+  const ServerObject::Bytes stream = streamOf(texts);
 
-  std::mt19937 random(3);
-  for (int round = 0; round < 100; ++round) {
-    Frames frames(MAX_FRAME);
-    bool greeted = false;
-    std::vector<int> taken;
-    for (const auto piece : pieces(stream, random)) {
-      frames.add(piece);
-      if (!greeted) greeted = frames.takeGreeting();
-      if (!greeted) continue;  // the first pieces may contain only a part of the greeting
-      while (const auto message = frames.take()) taken.push_back(message->getInteger("index"));
-    }
-    EXPECT_EQ(taken, sent);
-  }
+  for (std::size_t size = 1; size <= stream.size(); ++size)
+    EXPECT_EQ(receiveInPieces(stream, size), texts) << size;
 }
 
 TEST(Frames, RejectGreetingsOfOtherProtocolsAndVersions) {

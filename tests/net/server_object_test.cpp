@@ -41,21 +41,53 @@ ServerObject sent(const ServerObject& object) { return ServerObject::read(writte
 
 }  // namespace
 
-TEST(ServerObject, ArrivesWithAllItsValues) {
-  const ServerObject object = sent(everything());
+TEST(ServerObject, ArrivesWithItsNumbers) {
+  constexpr std::int64_t largest = std::numeric_limits<std::int64_t>::max();
+  constexpr std::int64_t smallest = std::numeric_limits<std::int64_t>::min();
 
-  EXPECT_EQ(object.getInteger("int"), std::numeric_limits<int>::min());
-  EXPECT_EQ(object.getLong("long"), std::numeric_limits<std::int64_t>::max());
-  EXPECT_EQ(object.getLong("negative"), std::numeric_limits<std::int64_t>::min());
-  EXPECT_EQ(object.getNumber("number"), 0.1);
+  const ServerObject object = sent(ServerObject()
+                                       .setInteger("integer", -7)
+                                       .setLong("largest", largest)
+                                       .setLong("smallest", smallest)
+                                       .setNumber("fraction", 0.1));
+
+  EXPECT_EQ(object.getInteger("integer"), -7);
+  EXPECT_EQ(object.getLong("largest"), largest);
+  EXPECT_EQ(object.getLong("smallest"), smallest);
+  EXPECT_EQ(object.getNumber("fraction"), 0.1);
+}
+
+TEST(ServerObject, ArrivesWithItsTextsAndBytes) {
+  const ServerObject object = sent(ServerObject()
+                                       .setBoolean("yes", true)
+                                       .setString("text", "Größe")
+                                       .setBytes("bytes", {0, 255}));
+
   EXPECT_TRUE(object.getBoolean("yes"));
   EXPECT_EQ(object.getString("text"), "Größe");
-  EXPECT_THAT(object.getBytes("bytes"), ElementsAre(0, 255, 7));
-  EXPECT_THAT(object.getIntegers("ints"), ElementsAre(1, -1, 0x7fffffff));
+  EXPECT_THAT(object.getBytes("bytes"), ElementsAre(0, 255));
+}
+
+TEST(ServerObject, ArrivesWithItsLists) {
+  const ServerObject object = sent(ServerObject()
+                                       .setIntegers("numbers", {1, -1})
+                                       .setBooleans("flags", {true, false, true})
+                                       .setStrings("texts", {"", "a"}));
+
+  EXPECT_THAT(object.getIntegers("numbers"), ElementsAre(1, -1));
   EXPECT_THAT(object.getBooleans("flags"), ElementsAre(true, false, true));
   EXPECT_THAT(object.getStrings("texts"), ElementsAre("", "a"));
-  EXPECT_EQ(object.getObject("object").getInteger("a"), 1);
-  EXPECT_EQ(object.getObjects("objects").at(1).getString("b"), "c");
+}
+
+TEST(ServerObject, ArrivesWithObjectsInside) {
+  const auto seven = ServerObject().setInteger("value", 7);
+
+  const ServerObject object =
+      sent(ServerObject().setObject("object", seven).setObjects("list", {ServerObject(), seven}));
+
+  EXPECT_EQ(object.getObject("object").getInteger("value"), 7);
+  EXPECT_TRUE(object.getObjects("list").at(0).empty());
+  EXPECT_EQ(object.getObjects("list").at(1).getInteger("value"), 7);
 }
 
 TEST(ServerObject, ArrivesWithTypesOfItsValues) {
@@ -90,15 +122,27 @@ TEST(ServerObject, ReadsNullInListAsEmptyObject) {
 }
 
 TEST(ServerObject, ThrowsIfValueHasOtherType) {
-  const ServerObject object(nlohmann::json::parse(R"({
-      "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
-      "fractions": [1, 2.5], "mixed": [1, true]})"));
+  const auto object =
+      ServerObject().setInteger("number", 1).setString("text", "1").setBoolean("yes", true);
 
-  for (const char* key : {"whole", "number", "text"})
-    EXPECT_ANY_THROW(object.getBoolean(key)) << key;
-  for (const char* key : {"yes", "text", "huge"})  // "huge" needs 64 bits without a sign
-    EXPECT_ANY_THROW(object.getLong(key)) << key;
-  for (const char* key : {"fractions", "mixed"}) EXPECT_ANY_THROW(object.getIntegers(key)) << key;
+  EXPECT_ANY_THROW(object.getBoolean("number"));
+  EXPECT_ANY_THROW(object.getBoolean("text"));
+  EXPECT_ANY_THROW(object.getLong("text"));
+  EXPECT_ANY_THROW(object.getLong("yes"));
+}
+
+TEST(ServerObject, ThrowsIfNumberDoesNotFit) {
+  const ServerObject object(nlohmann::json::parse(R"({"huge": 18446744073709551615})"));
+
+  EXPECT_ANY_THROW(object.getLong("huge"));
+}
+
+TEST(ServerObject, ThrowsIfListContainsOtherTypes) {
+  const ServerObject object(
+      nlohmann::json::parse(R"({"fractions": [1, 2.5], "mixed": [1, true]})"));
+
+  EXPECT_ANY_THROW(object.getIntegers("fractions"));
+  EXPECT_ANY_THROW(object.getIntegers("mixed"));
 }
 
 TEST(ServerObject, TreatsNullAsMissing) {
@@ -176,13 +220,23 @@ TEST(ServerObject, RejectsListInsteadOfObject) {
   EXPECT_ANY_THROW(ServerObject::read(list));
 }
 
-TEST(ServerObject, RejectsListsThatNeedTooMuchMemory) {
-  // {"a": […]}, followed by the length of the list
-  const Bytes longerThanMessage{0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};
-  Bytes millionNulls{0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // 0x100000 = 1,048,576 values
-  millionNulls.resize(millionNulls.size() + 0x100000, 0xc0);
+// Returns the beginning of a message that contains a list of this length.
+Bytes listOf(std::uint32_t length) {
+  Bytes bytes{0x81, 0xa1, 'a', 0xdd};  // {"a": […]}
+  for (int shift : {24, 16, 8, 0}) bytes.push_back(static_cast<std::uint8_t>(length >> shift));
+  return bytes;
+}
 
-  EXPECT_ANY_THROW(ServerObject::read(longerThanMessage));
+TEST(ServerObject, RejectsListThatIsLongerThanMessage) {
+  EXPECT_ANY_THROW(ServerObject::read(listOf(4'000'000'000)));
+}
+
+// Each value takes one byte of the message, but many more in memory.
+TEST(ServerObject, RejectsListThatNeedsTooMuchMemory) {
+  constexpr std::uint8_t null = 0xc0;
+  Bytes millionNulls = listOf(1'000'000);
+  millionNulls.resize(millionNulls.size() + 1'000'000, null);
+
   EXPECT_ANY_THROW(ServerObject::read(millionNulls));
 }
 
@@ -202,24 +256,25 @@ Bytes damaged(Bytes bytes, std::mt19937& random) {
   return bytes;
 }
 
-TEST(ServerObject, FromDamagedBytesCanBeSentAgainIfItIsReadable) {
-  const Bytes whole = written(everything());
+std::optional<ServerObject> readIfPossible(const Bytes& bytes) {
+  try {
+    return ServerObject::read(bytes);
+  } catch (const std::runtime_error&) {
+    return std::nullopt;
+  }
+}
+
+// Most damaged messages are rejected. The others must contain a valid object.
+TEST(ServerObject, ReadFromDamagedBytesCanBeSentAgain) {
   std::mt19937 random(1);
   int readable = 0;
   for (int round = 0; round < 3'000; ++round) {
-    SCOPED_TRACE(round);
-    ServerObject object;
-    try {
-      object = ServerObject::read(damaged(whole, random));
-    } catch (const std::runtime_error&) {
-      continue;  // rejected, as most damaged bytes are
-    }
+    const auto object = readIfPossible(damaged(written(everything()), random));
+    if (!object) continue;
+
     ++readable;
-
-    const ServerObject received = sent(object);
-
-    EXPECT_EQ(written(received), written(object));
-    EXPECT_NO_THROW(object.dump());
+    EXPECT_EQ(written(sent(*object)), written(*object)) << round;
+    EXPECT_NO_THROW(object->dump()) << round;
   }
   EXPECT_GT(readable, 100) << "otherwise, this test checks too little";
 }

@@ -140,8 +140,8 @@ TEST_F(HostWithSeveralAddresses, IsStillTriedWhileAllAddressesAreSilent) {
 
   waitForFurtherAttempts();
 
-  EXPECT_EQ(events_, "");
-  EXPECT_EQ(connections(), 2) << "the client must still try both addresses";
+  EXPECT_EQ(connections(), 2) << "one attempt for each address";
+  EXPECT_EQ(events_, "") << "the client should still be waiting for both";
   close();
 }
 
