@@ -7,6 +7,7 @@
 #include "es/EsConstants.h"
 #include "localserver/Wire.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
 #include "model/event/EventInfoBook.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/display/TextField.h"
@@ -46,6 +47,7 @@ struct HealthChange {
 struct Stadium : PlayTest {
   enum Side : int { OWN, ENEMY };                   // an int, because some tests send invalid sides
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
+  enum { FIRST, SECOND, THIRD };                    // the pets of a side
 
   Stadium() : PlayTest(loggedInGame()) {}
   static void TearDownTestSuite() {
@@ -76,6 +78,10 @@ struct Stadium : PlayTest {
   }
   BattlePet& ownPet(int index) { return *screen().getBattlePlayer(OWN)->getBattlePet(index); }
   BattlePet& enemyPet(int index) { return *screen().getBattlePlayer(ENEMY)->getBattlePet(index); }
+  // Returns a path such as "foe1/hitbox", which is the second enemy.
+  static std::string figure(Side side, int pet) {
+    return (side == OWN ? "own" : "foe") + std::to_string(pet) + "/hitbox";
+  }
   // Returns the battle's log without its markup.
   std::string battleLog() {
     std::string all;
@@ -154,6 +160,8 @@ struct Stadium : PlayTest {
     room->send({{MESSAGE_LIST, actions}});
     game.wait(milliseconds);
   }
+  // Sends these actions to the game, and returns while it is still showing the first one.
+  void serverBegins(const std::vector<Json>& actions) { serverSends(actions, 50); }
 
   static Json action(int code, Json values = Json::object()) {
     values[ACTION_TYPE] = code;
@@ -164,8 +172,7 @@ struct Stadium : PlayTest {
     return action(code, std::move(values));
   }
 
-  // By default, the pet loses 10 of its 100 health.
-  static Json health(Side side, int pet, const HealthChange& health = {}) {
+  static Json healthChange(Side side, int pet, const HealthChange& health) {
     return petAction(A::HEALTH_CHANGE, side, pet,
                      {{BATTLE_HEALTH_CHANGE, health.change},
                       {BATTLE_PET_CURRENT_HEALTH, health.left},
@@ -173,7 +180,11 @@ struct Stadium : PlayTest {
                       {BATTLE_EFFECT_MODIFIER, health.modifier},
                       {BATTLE_EFFECT_TYPE, health.attackerType}});
   }
-  static Json faint(Side side, int pet) { return health(side, pet, {.change = -100, .left = 0}); }
+  // By default, the pet loses 10 of its 100 health.
+  static Json hit(Side side, int pet, const HealthChange& damage = {}) {
+    return healthChange(side, pet, damage);
+  }
+  static Json faint(Side side, int pet) { return hit(side, pet, {.change = -100, .left = 0}); }
   static Json shield(Side side, int pet, int points) {
     return petAction(A::SHIELD, side, pet, {{BATTLE_SHIELD, points}});
   }
@@ -201,14 +212,24 @@ struct Stadium : PlayTest {
   }
   static Json nextWave() { return action(A::ADVANCE_WAVE); }
   static Json reviveOffer() { return action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_CHECK}}); }
+  // The server rejects a revival, because the player has only this many diamonds.
+  static Json tooFewDiamonds(int diamonds) {
+    return action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_STATUS},
+                              {ACTION_ERROR, ErrorCode::INSUFFICIENT_FUNDS},
+                              {CHARACTER_CREDITS, diamonds}});
+  }
   static Json battleWonBy(Side winner) {
     return action(A::COMPLETE, {{BATTLE_PLAYER_INDEX, winner}});
   }
   static constexpr int BATTLE_REWARD = 50;  // gold in results()
-  static Json results(Json values = Json::object()) {
-    values.update({{BATTLE_GOLD, BATTLE_REWARD}, {BATTLE_BPS, 0}, {BATTLE_EXP, 0}});
-    return action(A::RESULTS, std::move(values));
+  // Returns the reward of the battle. `values` are added to the usual ones, or replace them.
+  static Json results(const Json& values = Json::object()) {
+    Json all{{BATTLE_GOLD, BATTLE_REWARD}, {BATTLE_BPS, 0}, {BATTLE_EXP, 0}};
+    all.update(values);
+    return action(A::RESULTS, std::move(all));
   }
+  // Lets the player win the battle, and waits until the victory window is open.
+  void win(const Json& reward = results()) { serverSends({battleWonBy(OWN), reward}, 4000); }
 
   // Moves of the player
 

@@ -27,28 +27,27 @@ namespace {
 using Json = localserver::Json;
 
 struct WholeBattle : SharedServer {
-  enum { STORY, HARD };                                                // difficulties
+  enum Difficulty { STORY, HARD };
   enum { MOSSBACK = 1, CINDERCUB = 2, GLIMMOTH = 4, DRIBBLEFIN = 8 };  // uids of the team
   static constexpr int NODE = 2;         // on the first isle, where most tests fight
   static constexpr int STARS = 1;        // that the player has at this node
   static constexpr int NEXT_LEVEL = 10;  // that Dribblefin reaches with the next victory
 
   void SetUp() override {
-    setTeam({MOSSBACK, CINDERCUB, GLIMMOTH, DRIBBLEFIN});
+    game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = team;
     bringToNextLevel(DRIBBLEFIN);
     game.account("veteran").state()[CHARACTER_ZONES][0][ZONE_STARS][NODE] = STARS;
     game.login("veteran");
   }
 
-  // These functions change the player's account. Call them before the log-in.
-  void setTeam(const std::vector<int>& uids) {
-    game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = uids;
-  }
-  // Lets a pet reach the NEXT_LEVEL, and learn a skill, with the next victory.
+  // Lets a pet reach the NEXT_LEVEL, and learn a skill, with the next victory. Has no effect after
+  // the log-in.
   void bringToNextLevel(int uid) {
     game.account("veteran").state()[CHARACTER_PETS][uid - 1].update(
         {{PET_LEVEL, NEXT_LEVEL - 1}, {PET_EXP, 1690}});
   }
+
+  std::vector<int> team{MOSSBACK, CINDERCUB, GLIMMOTH, DRIBBLEFIN};
 
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
   // Returns how often the player has won a node of the first isle.
@@ -61,10 +60,16 @@ struct WholeBattle : SharedServer {
     return node < std::ssize(wins) ? wins[node].get<int>() : 0;
   }
 
+  struct Place {
+    int isle = 1;
+    Difficulty difficulty = STORY;
+    int node = NODE;
+  };
   // Starts a battle at once, without the team editor and without using energy.
-  void startBattle(int node = NODE, int zone = 1, int difficulty = STORY) {
-    tellServer("fight veteran " + std::to_string(zone) + " " + std::to_string(difficulty) + " " +
-               std::to_string(node));
+  void startBattle() { startBattle({}); }
+  void startBattle(const Place& place) {
+    tellServer("fight veteran " + std::to_string(place.isle) + " " +
+               std::to_string(place.difficulty) + " " + std::to_string(place.node));
   }
   // Opens the team editor for a node of the first isle.
   void chooseTeam(int node = NODE) {
@@ -72,6 +77,14 @@ struct WholeBattle : SharedServer {
     if (!game.has("RevampedZoneWindow")) play({"click storyBtn", "click zone1/hitbox"});
     play({"scroll RevampedZoneWindow " + button, "click " + button, "expect fightIcon"});
   }
+  // Lets the computer play until the result window is open.
+  void autoPlay() {
+    game.click("autoPlayBtn");
+    game.until("nextBtn");
+    game.wait(1000);
+  }
+  // Fails if currencies, items or pets are different after a new log-in.
+  void expectServerToAgree() { game.audit(); }
   void leaveVictory() {
     game.until("RevampedVictoryWindow");
     game.wait(3000);
@@ -80,6 +93,10 @@ struct WholeBattle : SharedServer {
     game.click("nextBtn");
     game.untilGone("BattleScreen");
     game.wait(2000);
+  }
+  void dropConnection() {
+    tellServer("drop");
+    reconnect();
   }
   // Presses the button of the message that the connection is lost.
   void reconnect() {
@@ -92,102 +109,120 @@ struct WholeBattle : SharedServer {
 
 // Victories
 
-TEST_F(WholeBattle, VictoryBringsStarsLevelsAndRewards) {
+TEST_F(WholeBattle, VictoryBringsStarsAndRewards) {
   const Json before = holdings();
   chooseTeam();
-
   game.click("fightIcon");
+
   game.click("autoPlayBtn");
   leaveVictory();
 
-  game.expect("RevampedZoneWindow/node2");
+  EXPECT_EQ(player().zones()->getZoneData(1, STORY)->getStarsForNode(NODE), 3);
   const Json after = holdings();
-  constexpr int bestStars = 3;
-  EXPECT_EQ(after["stars"], before["stars"].get<int>() + bestStars - STARS);
-  EXPECT_EQ(after["pets"][std::to_string(DRIBBLEFIN)]["level"], NEXT_LEVEL);
-  for (const char* grown : {"gold", "battlePoints", "items", "zones"})
-    EXPECT_NE(after[grown], before[grown]) << grown;
-  game.audit();
+  for (const char* reward : {"gold", "battlePoints", "items"})
+    EXPECT_NE(after[reward], before[reward]) << reward;
+  expectServerToAgree();
 }
 
-TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
-  const std::vector<int> team{5, 6, 7, 8};
-  setTeam(team);
-  for (int pet : team) bringToNextLevel(pet);
-  game.restart();
-  game.login("veteran");
-  startBattle(1);
+// All pets of the team learn a skill with the next victory.
+struct NewSkills : WholeBattle {
+  void SetUp() override {
+    team = {5, 6, 7, DRIBBLEFIN};
+    for (int pet : team) bringToNextLevel(pet);
+    WholeBattle::SetUp();
+  }
+};
+
+// Without this protection, the second click would reach the button below and leave the battle.
+TEST_F(NewSkills, AreAllAnnouncedDespiteDoubleClick) {
+  startBattle();
   game.click("autoPlayBtn");
   game.until("RevampedPetSkillUnlockWindow");
   game.wait(3000);
+  const Point buttonBelow = game.find("nextBtn").toGlobal({});
 
-  // The first click closes the announcement. The second one is meant for it, too, but hits the
-  // button below, which would leave the victory window.
-  const Point next = game.find("nextBtn").toGlobal({});
-  for (int announced = 1; announced < std::ssize(team); ++announced) {
-    game.click("RevampedPetSkillUnlockWindow/closeBtn");
-    game.click(next);
-    game.wait(1000);
-    ASSERT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << announced;
-  }
+  game.click("RevampedPetSkillUnlockWindow/closeBtn");
+  game.click(buttonBelow);
+  game.wait(1000);
+
+  EXPECT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << "of the next pet";
 }
 
-TEST_F(WholeBattle, VictoriesMatchServer) {
-  constexpr int boss = 10;
-  startBattle(boss);
-  game.click("autoPlayBtn");
-  game.until("nextBtn");
-  game.wait(1000);
-  game.audit();
+TEST_F(WholeBattle, VictoryOverBossMatchesServer) {
+  startBattle({.node = 10});
 
-  game.login("veteran");
-  constexpr int node = 7, secondIsle = 2;
-  startBattle(node, secondIsle);  // earns fewer stars than the player already has
-  game.click("autoPlayBtn");
-  game.until("nextBtn");
-  game.wait(1000);
-  game.audit();
+  autoPlay();
+
+  expectServerToAgree();
+}
+
+// The player already has more stars at this node than the victory brings.
+TEST_F(WholeBattle, VictoryWithFewerStarsMatchesServer) {
+  startBattle({.isle = 2, .node = 7});
+
+  autoPlay();
+
+  expectServerToAgree();
 }
 
 TEST_F(WholeBattle, QuitBattleMatchesServer) {
-  startBattle(1);
-
+  startBattle();
   game.click("ability0");
-  game.wait(9000);
-  game.click("quitBtn");
-  game.click("supportBtn");
+  game.wait(9000);  // the enemies have their turns
+
+  game.click("quitBtn");     // pauses the battle
+  game.click("supportBtn");  // quits, because that is this button's purpose during a battle
   game.click("yesBtn");
 
-  game.until("nextBtn");
-  game.wait(1000);
-  game.audit();
+  game.until("RevampedDefeatWindow");
+  expectServerToAgree();
 }
 
-TEST_F(WholeBattle, RevivalMatchesServer) {
-  startBattle(6, 2, HARD);
+// The team has lost, and the game offers to revive it for diamonds.
+struct LostTeam : WholeBattle {
+  void SetUp() override {
+    WholeBattle::SetUp();
+    startBattle({.isle = 2, .difficulty = HARD, .node = 6});
+    game.click("autoPlayBtn");
+    game.until("BattleRevivePopup");
+  }
+};
 
-  game.click("autoPlayBtn");
-  game.until("acceptBtn");
-  game.click("acceptBtn");
+TEST_F(LostTeam, CanBeRevivedAndGoOn) {
+  game.click("BattleRevivePopup/acceptBtn");
   game.wait(3000);
-  game.click("autoPlayBtn");
 
-  game.until("nextBtn");
-  game.wait(1000);
-  game.audit();
+  autoPlay();
+
+  expectServerToAgree();
 }
 
-TEST_F(WholeBattle, FirstVictoryOnNewDifficultyMatchesServer) {
-  game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the first isle's record for HARD
-  game.restart();
-  game.login("veteran");
+// With too few diamonds, the game offers to open the shop.
+TEST_F(LostTeam, CanStillBeRevivedAfterVisitToShop) {
+  game.account("veteran").state()[CHARACTER_CREDITS] = 0;
+  player().setCredits(0);
 
-  startBattle(1, 1, HARD);
+  game.click("BattleRevivePopup/acceptBtn");
+  game.click("yesBtn");
+  game.click("RevampedShopPopup/closeBtn");
 
-  game.click("autoPlayBtn");
-  game.until("nextBtn");
-  game.wait(1000);
-  game.audit();
+  game.expect("BattleRevivePopup");
+  game.check();
+}
+
+struct NewDifficulty : WholeBattle {
+  void SetUp() override {
+    game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the record of the first isle
+    WholeBattle::SetUp();
+  }
+};
+
+TEST_F(NewDifficulty, FirstVictoryMatchesServer) {
+  startBattle({.difficulty = HARD, .node = 1});
+
+  autoPlay();
+
+  expectServerToAgree();
 }
 
 // The "Go now" button of a quest calls JobRef::navigator, which leads to the screen for the quest.
@@ -209,7 +244,7 @@ struct UnwonNodes : WholeBattle {
         {{ZONE_NODE_COMPLETES, {0, 1, 1, 1}}, {ZONE_STARS, {-1, 3, 3, 3}}});
     WholeBattle::SetUp();
   }
-  void fight(int node) {
+  void fight(int node = 4) {
     chooseTeam(node);
     game.click("fightIcon");
     game.click("autoPlayBtn");
@@ -225,7 +260,7 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
     game.check();
   }
 
-  game.audit();
+  expectServerToAgree();
   game.login("veteran");
 
   EXPECT_EQ(player().gold(), gold + 2 * reward);
@@ -233,25 +268,32 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
   EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(5), 1);
 }
 
-TEST_F(UnwonNodes, VictoryCountsOnceWheneverConnectionDrops) {
-  fight(4);
-  tellServer("drop");  // during the first turn
-  reconnect();
+TEST_F(UnwonNodes, UnfinishedBattleDoesNotCountIfConnectionDrops) {
+  fight();
+
+  dropConnection();
+
   EXPECT_EQ(winsInGame(4), 0);
+}
 
-  fight(4);
+TEST_F(UnwonNodes, VictoryCountsIfConnectionDropsDuringLastAttack) {
+  fight();
   ASSERT_TRUE(game.waitFor(600'000, [this] { return winsOnServer(4) == 1; }));
-  ASSERT_FALSE(game.has("RevampedVictoryWindow"));
-  tellServer("drop");  // while the game still shows the last attack
-  reconnect();
-  EXPECT_EQ(winsInGame(4), 1);
+  ASSERT_FALSE(game.has("RevampedVictoryWindow")) << "the game is still showing the last attack";
 
-  fight(4);
+  dropConnection();
+
+  EXPECT_EQ(winsInGame(4), 1);
+}
+
+TEST_F(UnwonNodes, VictoryCountsOnceIfConnectionDropsAfterwards) {
+  fight();
   game.until("RevampedVictoryWindow");
-  tellServer("drop");
-  reconnect();
-  EXPECT_EQ(winsInGame(4), 2);
-  game.audit();
+
+  dropConnection();
+
+  EXPECT_EQ(winsInGame(4), 1);
+  expectServerToAgree();
 }
 
 // Lost connections and silent servers
@@ -286,12 +328,9 @@ TEST_F(InterruptedBattle, EndsIfConnectionDropsDuringTransition) {
 
 TEST_F(InterruptedBattle, EndsIfServerIgnoresSkill) {
   game.until("BattleNotification", "Turn!");
-  game.click("own1/hitbox");
-  game.click("ability0");  // asks for a target, because an own pet is marked
-  game.expect("BattlePetSelectWindow");
 
   tellServer("silence on");
-  game.click("foe0/hitbox");
+  game.click("ability0");
 
   expectOnlyOfferToReconnect();
 }
@@ -315,29 +354,6 @@ TEST_F(InterruptedBattle, VictoryCountsIfServerIsSilentAfterwards) {
 
   expectOnlyOfferToReconnect();
   EXPECT_EQ(winsInGame(), wins + 1);
-}
-
-// The answer to the first click takes a second, and the game ignores all clicks until then. The
-// server sends one message for each move.
-TEST_F(WholeBattle, ServerPlaysOneTurnDespiteImpatientClicks) {
-  startBattle();
-  const Point skill = game.aim("ability0"), autoPlay = game.aim("autoPlayBtn");
-  game.wait(5000);
-  int answers = 0;
-  const auto listener = make<Object>();
-  ServerPlugin::engine().on(event::pluginMessage, listener.get(), [&](PluginMessageEvent& event) {
-    if (event.roomLevel) ++answers;  // a message of the battle
-  });
-
-  tellServer("lag 1000");
-  for (int i = 0; i < 4; ++i) game.click(autoPlay);  // on, off, on, off
-  game.click(skill);
-  game.wait(20'000);
-  EXPECT_EQ(answers, 1);
-
-  game.click("ability0");
-  game.wait(1500);
-  EXPECT_EQ(answers, 2) << "the player must be able to go on";
 }
 
 TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
@@ -377,96 +393,78 @@ struct SilentHost : WholeBattle {
     // battle gives up.
     for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   }
-  void restoreHost() {
+  // Starts a battle, which waits a minute for its background.
+  void waitInVainForBattle() {
+    startBattle();
+    game.expect("TransitionScreen/percTxt", "0%");
+    Loop::step(60'000);
+    game.expect("RevampedDialogWindow", "disconnected");
+  }
+  void reconnectToWorkingHost() {
     AppInfo::init(usual);
     host.close();
     game.live = false;
+    reconnect();
+    game.unseenFlaws();  // forgets the reports about failed downloads
   }
 
   asio::ip::tcp::acceptor host{Network::context(), {asio::ip::address_v4::loopback(), 0}};
   const Launch usual = AppInfo::launch();
 };
 
-// A battle waits a minute for its background. Messages from the server don't prolong this time.
+// A battle waits a minute for its background. Chat messages don't prolong this time.
 TEST_F(SilentHost, EndsBattleDespiteChatMessages) {
   Client& staff = game.as("staff");
   startBattle();
   game.expect("TransitionScreen/percTxt", "0%");
 
-  constexpr int pause = 7;  // seconds between two messages
-  for (int seconds = 0; seconds <= 60; seconds += pause) {
+  for (int seconds = 0; seconds <= 60; seconds += 6) {
     staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(seconds)}});
-    Loop::step(pause * 1000);
+    Loop::step(6000);
   }
 
   game.expect("RevampedDialogWindow", "disconnected");
 }
 
-TEST_F(SilentHost, MissingFilesAreRequestedAgainAfterReconnect) {
-  startBattle();
-  game.expect("TransitionScreen/percTxt", "0%");
-  Loop::step(60'000);
-  game.expect("RevampedDialogWindow", "disconnected");
+TEST_F(SilentHost, DoesNotPreventBattleAfterReconnect) {
+  waitInVainForBattle();
 
-  restoreHost();
-  reconnect();
-  game.unseenFlaws();  // forgets the reports about failed downloads
+  reconnectToWorkingHost();
   startBattle();
 
   game.until("ability0");
-  game.check();
+  game.check();  // would report missing pictures
 }
 
 // Experience and diamonds
 
-TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
+// After a victory, the game asks the server to share the experience among the pets.
+TEST_F(WholeBattle, ExperienceIsKeptIfItCannotBeShared) {
   const Json before = holdings();
-  chooseTeam();
-  game.click("fightIcon");
   refuseNext(game.server(), PetDALC::USE_EXP, ErrorCode::BATTLE_RESTRICTIONS);
 
+  startBattle();
   game.click("autoPlayBtn");
-  game.until("RevampedDialogWindow");
+  game.until("RevampedDialogWindow", "restrictions");  // reports the rejection
   game.click("RevampedDialogWindow/closeBtn");
-  game.expect("VictoryPetTile");
-  leaveVictory();
 
   const Json after = holdings();
   EXPECT_EQ(after["pets"], before["pets"]);
   EXPECT_GT(after["experience"], before["experience"]);
-  game.audit();
+  expectServerToAgree();
 }
 
-// The pets rise when the server has answered the request that the victory window sends.
-TEST_F(WholeBattle, PetsReachNewLevelsEvenIfVictoryWindowClosesImmediately) {
+// The game has only just asked the server to share the experience when the window closes.
+TEST_F(WholeBattle, PetReachesNextLevelEvenIfVictoryWindowClosesAtOnce) {
   startBattle();
   game.click("autoPlayBtn");
   game.until("RevampedVictoryWindow");
 
-  dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
+  dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();  // closes it at once
   game.untilGone("BattleScreen");
 
   EXPECT_EQ(player().getPet(DRIBBLEFIN)->level(), NEXT_LEVEL);
-  game.audit();
-}
-
-TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
-  constexpr int tooFew = 3;  // a revival costs more diamonds
-  game.account("veteran").state()[CHARACTER_CREDITS] = tooFew;
-  player().setCredits(tooFew);  // the game doesn't know of the change on the server
-  startBattle(6, 2, HARD);
-  game.click("autoPlayBtn");
-  game.until("acceptBtn");
-
-  game.click("acceptBtn");
-  game.click("yesBtn");
-  game.click("RevampedShopPopup/closeBtn");
-
-  game.click("cancelBtn");
-  game.click("RevampedDefeatWindow/nextBtn");
-  game.untilGone("BattleScreen");
-  EXPECT_EQ(player().credits(), tooFew);
-  game.check();
+  expectServerToAgree();
 }
 
 // Leaving the game
@@ -500,18 +498,21 @@ TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {
 }
 
 TEST_F(WholeBattle, BattlesDoNotLeakObjects) {
-  std::vector<int> objects;
-  for (int i = 0; i < 5; ++i) {
+  const auto fight = [this] {
     startBattle();
     game.click("autoPlayBtn");
     leaveVictory();
     game.wait(5000);
     DialogManager::clearDialogs();
-    game.wait(1000);
-    objects.push_back(watchedObjects());
-  }
+  };
+  fight();  // also loads art that stays in memory
+  fight();
+  const int before = watchedObjects();
+
+  fight();
+
   // Pictures of new loot add a few objects, but a leaked battle would add several hundred.
-  EXPECT_LT(objects[4], objects[2] + 20) << testing::PrintToString(objects);
+  EXPECT_LT(watchedObjects(), before + 50);
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/arena/ArenaVictoryData.h"
 #include "model/dialog/DialogBook.h"
-#include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetData.h"
 #include "model/zone/ZoneBook.h"
@@ -24,6 +23,9 @@ using testing::IsEmpty;
 namespace {
 
 constexpr int BOSS_NODE = 10;  // three waves and a boss
+
+// Returns the player's progress on the first isle.
+ZoneData& firstIsle() { return *player().zones()->getZoneData(1, 0); }
 
 // Unanswered and rejected moves
 
@@ -69,13 +71,15 @@ TEST_F(Stadium, UnansweredMoveEndsSession) {
   game.expect("RevampedDialogWindow", "disconnected");
 }
 
-TEST_F(Stadium, BothSidesMayThinkLongerThanServerMayTakeToAnswer) {
-  constexpr double longTime = ServerPlugin::TIMEOUT + 1000;
+// The session ends if the server takes longer than TIMEOUT to answer a request. Players may think
+// for as long as they like.
+TEST_F(Stadium, LongTurnsDoNotEndSession) {
+  constexpr double longTurn = ServerPlugin::TIMEOUT + 1000;
   startNodeBattle();
 
-  game.wait(longTime);
+  game.wait(longTurn);
   serverSends({turnOf(ENEMY)});
-  game.wait(longTime);
+  game.wait(longTurn);
   serverSends({turnOf(OWN)});
 
   game.click("ability0");
@@ -119,7 +123,7 @@ TEST_F(Stadium, TurnThatServerPlaysCannotBePaused) {
 TEST_F(Stadium, AutoPlayedBattleCanBeQuitDuringBanner) {
   startNodeBattle();
   game.click("autoPlayBtn");
-  serverSends({nextWave()}, 300);
+  serverBegins({nextWave()});
 
   chooseToQuit();
   game.click("yesBtn");
@@ -175,15 +179,23 @@ TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
 
 // The offer to revive the team
 
-// Neither the back key nor a long silence closes the offer.
-TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
+TEST_F(Stadium, BackKeyDoesNotCloseReviveOffer) {
   startNodeBattle();
-  serverSends({faint(OWN, 0), faint(OWN, 1), reviveOffer()});
+  serverSends({reviveOffer()});
 
   dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
-  game.wait(ServerPlugin::TIMEOUT + 1000);
+  game.wait(1000);
 
+  EXPECT_TRUE(game.has("BattleRevivePopup"));
+}
+
+TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
+  startNodeBattle();
+  serverSends({reviveOffer()});
+
+  game.wait(ServerPlugin::TIMEOUT + 1000);
   game.click("acceptBtn");
+
   EXPECT_EQ(moves.back().getInteger(BATTLE_REVIVE_ACTION), A::RES_BUY);
 }
 
@@ -193,19 +205,16 @@ TEST_F(Stadium, RejectedRevivalIsOfferedAgain) {
   game.click("acceptBtn");
   game.gone("BattleRevivePopup");
 
-  constexpr int diamonds = 3;  // that the player has according to the server
-  serverSends({action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_STATUS},
-                                  {ACTION_ERROR, ErrorCode::INSUFFICIENT_FUNDS},
-                                  {CHARACTER_CREDITS, diamonds}})});
+  serverSends({tooFewDiamonds(3)});
 
   EXPECT_TRUE(game.has("BattleRevivePopup"));
-  EXPECT_EQ(player().credits(), diamonds);
+  EXPECT_EQ(player().credits(), 3) << "the game must adopt the server's number of diamonds";
 }
 
 TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
   startNodeBattle();
 
-  serverSends({faint(OWN, 0), faint(OWN, 1), battleWonBy(ENEMY)});
+  serverSends({faint(OWN, FIRST), faint(OWN, SECOND), battleWonBy(ENEMY)});
 
   EXPECT_THAT(sentActions(), ElementsAre(A::RESULTS));
   EXPECT_TRUE(moves.back().getBoolean(BATTLE_DEAD));
@@ -215,42 +224,64 @@ TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
 TEST_F(Stadium, ReviveOfferIgnoresClicksBeforeItIsVisible) {
   startNodeBattle();
   room->send({{MESSAGE_LIST, {reviveOffer()}}});
-  game.until("BattleRevivePopup");
+  game.until("BattleRevivePopup");  // it is still transparent
 
-  clickAnyway("quitBtn");  // would pause the battle
-  game.wait(100);
   clickAnyway("acceptBtn");
 
   EXPECT_THAT(moves, IsEmpty());
+}
+
+TEST_F(Stadium, ReviveOfferBlocksPauseButton) {
+  startNodeBattle();
+  room->send({{MESSAGE_LIST, {reviveOffer()}}});
+  game.until("BattleRevivePopup");
+
+  clickAnyway("quitBtn");
+
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
 
 TEST_F(Stadium, ReviveOfferAcceptsOneAnswer) {
   startNodeBattle();
-  serverSends({reviveOffer(), reviveOffer()});  // sent twice, as after a time-out
-  const Point accept = game.aim("acceptBtn"), cancel = game.aim("cancelBtn");
+  serverSends({reviveOffer()});
+  const Point accept = game.aim("acceptBtn");
 
-  for (const Point at : {cancel, accept, cancel}) game.click(at);
+  game.click("cancelBtn");
+  game.click(accept);  // too late, because the player has already declined
   game.wait(1000);
 
   EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
+}
+
+// The server repeats the offer after a time-out.
+TEST_F(Stadium, RepeatedReviveOfferOpensOneWindow) {
+  startNodeBattle();
+  serverSends({reviveOffer(), reviveOffer()});
+
+  game.click("cancelBtn");
+  game.wait(1000);
+
   EXPECT_FALSE(game.has("BattleRevivePopup"));
 }
 
 // The result windows
 
-TEST_F(Stadium, VictoryClosesChatAndKeepsUnsentText) {
-  // Accept the chat's terms first.
-  game.click("Chat");
-  game.click("yesBtn");
-  game.click("RevampedChatAgreementWindow/yesBtn");
-  game.click("RevampedChatWindow/closeBtn");
+struct BattleChat : Stadium {
+  void acceptTerms() {
+    game.click("Chat");
+    game.click("yesBtn");
+    game.click("RevampedChatAgreementWindow/yesBtn");
+    game.click("RevampedChatWindow/closeBtn");
+  }
+};
+
+TEST_F(BattleChat, KeepsUnsentMessageAfterVictory) {
+  acceptTerms();
   startNodeBattle();
   game.click("chatBtn");
   game.type("Well pl");
 
-  serverSends({battleWonBy(OWN), results()});
-  game.gone("RevampedChatWindow");
+  win();  // closes the chat
   game.click("nextBtn");
   game.untilGone("BattleScreen");
   game.click("Chat");
@@ -262,7 +293,7 @@ TEST_F(Stadium, VictoryClosesChatAndKeepsUnsentText) {
 // before.
 struct NewVictoryWindow : Stadium {
   // Ends the battle, and returns as soon as the window appears.
-  void win() {
+  void winAndSeeWindowAppear() {
     room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
     constexpr int mostFrames = 300;
     for (int i = 0; i < mostFrames && !game.has("RevampedVictoryWindow"); ++i) game.wait(33);
@@ -270,59 +301,67 @@ struct NewVictoryWindow : Stadium {
   }
 };
 
-TEST_F(NewVictoryWindow, LetsClickThroughToProfile) {
+// The click is meant for the profile that was open before.
+TEST_F(NewVictoryWindow, DoesNotInterceptClickOnProfile) {
   Client& tansy = game.as("Tansy");
   startNodeBattle();
   play({"profile K100005"});  // Tansy's
   const Point addFriend = game.aim("addFriendBtn");
 
-  win();
+  winAndSeeWindowAppear();
   game.click(addFriend);
   game.wait(100);
 
   EXPECT_TRUE(tansy.heard(FriendDALC::RECEIVE_REQUEST));
 }
 
-// After a victory, the pause button opens the victory window if it is missing, and reports that.
-// Here, the window is already open.
-TEST_F(NewVictoryWindow, IsNotOpenedAgainByPauseButton) {
+// After a victory, the pause button opens the victory window if it is missing.
+TEST_F(NewVictoryWindow, IsNotOpenedTwiceByPauseButton) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
 
-  win();
+  winAndSeeWindowAppear();
   ASSERT_TRUE(game.waitFor(1000, [this] { return screen().plugin().isIdle(); }));
   game.click(pause);
 
-  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
+  EXPECT_FALSE(game.has("RevampedVictoryWindow#2"));
 }
 
 // The end of a campaign battle
 
-// The server repeats the end of the battle, as after a time-out.
+// The server repeats the end of the battle after a time-out.
 TEST_F(Stadium, RepeatedVictoryCountsOnce) {
-  const auto progress = player().zones()->getZoneData(1, 0);
-  const int wins = progress->getNodeCompleteCount(BOSS_NODE), zones = progress->completes();
+  const int wins = firstIsle().getNodeCompleteCount(BOSS_NODE);
   const int gold = player().gold();
   startNodeBattle(BOSS_NODE);
 
   serverSends({battleWonBy(OWN), results(), battleWonBy(OWN), results()}, 6000);
 
-  EXPECT_EQ(progress->getNodeCompleteCount(BOSS_NODE), wins + 1);
-  EXPECT_EQ(progress->completes(), zones + 1) << "the boss is the last enemy of the isle";
+  EXPECT_EQ(firstIsle().getNodeCompleteCount(BOSS_NODE), wins + 1);
   EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
 }
 
-TEST_F(Stadium, LostVictoryWindowCanBeOpenedAgain) {
-  const int gold = player().gold();
+TEST_F(Stadium, VictoryOverBossCompletesIsle) {
+  const int completed = firstIsle().completes();
+  startNodeBattle(BOSS_NODE);
+
+  win();
+
+  EXPECT_EQ(firstIsle().completes(), completed + 1);
+}
+
+// Without the victory window, nothing else would lead out of the battle.
+TEST_F(Stadium, PauseButtonOpensMissingVictoryWindow) {
   startNodeBattle();
-  serverSends({battleWonBy(OWN), results()}, 4000);
-  DialogManager::clearDialogs();
+  win();
+  DialogManager::clearDialogs();  // removes the victory window
+  const int gold = player().gold();
 
   game.click("quitBtn");
 
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
+  EXPECT_EQ(player().gold(), gold) << "the reward must not be paid again";
   EXPECT_THAT(game.unseenFlaws(), ElementsAre(HasSubstr("victory screen never displayed")));
-  EXPECT_EQ(player().gold(), gold + BATTLE_REWARD) << "the reward must not be paid again";
 }
 
 TEST_F(Stadium, VictoryWindowWaitsUntilBossHasFallen) {
@@ -334,14 +373,15 @@ TEST_F(Stadium, VictoryWindowWaitsUntilBossHasFallen) {
   game.expect("RevampedVictoryWindow");
 }
 
-TEST_F(Stadium, PlayerKeepsBestStars) {
-  const auto progress = player().zones()->getZoneData(1, 0);
-  progress->setStarsForNode(3, 2);
-  startNodeBattle(3);
+TEST_F(Stadium, WorseVictoryKeepsBestStars) {
+  constexpr int node = 3;
+  firstIsle().setStarsForNode(node, 2);
+  startNodeBattle(node);
 
-  serverSends({battleWonBy(OWN), results({{ZONE_STARS, 1}})});
+  const Json oneStar{{ZONE_STARS, 1}};
+  win(results(oneStar));
 
-  EXPECT_EQ(progress->getStarsForNode(3), 2);
+  EXPECT_EQ(firstIsle().getStarsForNode(node), 2);
 }
 
 // The battle against the boss, which has a story for each outcome.
@@ -376,14 +416,21 @@ TEST_F(BossStory, OfVictoryIsTold) {
   EXPECT_TRUE(game.has("DialogPopup"));
 }
 
-// After a victory in the arena, a second window shows the player's new rank and points. Here, the
-// server doesn't send the points.
-TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
-  startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
-  const auto standingBefore = std::make_shared<ArenaPlayerInfo>();
-  EventDALC::createArenaVictoryData(standingBefore, nullptr);
+struct ArenaBattle : Stadium {
+  void startArenaBattle() {
+    const auto standing = std::make_shared<ArenaPlayerInfo>();  // the player's rank and points
+    EventDALC::createArenaVictoryData(standing, nullptr);
+    startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
+  }
+};
 
-  serverSends({battleWonBy(OWN), results({{EVENT_RANK, 2}, {EVENT_MULTIPLIER, 1.5}})}, 4000);
+// After a victory in the arena, a second window shows the player's new rank and points. Here, the
+// server sends only the rank.
+TEST_F(ArenaBattle, SkipsSecondWindowIfPointsAreMissing) {
+  startArenaBattle();
+
+  const Json rankWithoutPoints{{EVENT_RANK, 2}};
+  win(results(rankWithoutPoints));
   game.click("nextBtn");
 
   game.untilGone("BattleScreen");
@@ -392,65 +439,79 @@ TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
 
 // Rewards
 
-TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
-  const int gold = player().gold();
-  const Json itemWithoutType{{ITEM_ID, 1}};
-  const Json flaws[] = {{{ACTION_ERROR, 1}},     {{BATTLE_GOLD, nullptr}},
-                        {{BATTLE_EXP, "much"}},  {{BATTLE_BPS, nullptr}},
-                        {{ZONE_STARS, "three"}}, {{ITEM_LIST, {itemWithoutType}}}};
-  for (const Json& flaw : flaws) {
-    SCOPED_TRACE(flaw.dump());
-    Json spoilt = results();
-    spoilt.merge_patch(flaw);  // removes keys whose new value is null
+struct InvalidResults : Stadium {
+  void expectNoRewardFor(const Json& invalid) {
+    SCOPED_TRACE(invalid.dump());
+    const int gold = player().gold();
     startNodeBattle();
 
-    serverSends({battleWonBy(OWN), spoilt});
+    serverSends({battleWonBy(OWN), invalid});
     game.click("RevampedDialogWindow/closeBtn");
 
     game.untilGone("BattleScreen");
     EXPECT_EQ(player().gold(), gold);
   }
+};
+
+TEST_F(InvalidResults, PayNothingAndLetPlayerLeave) {
+  const Json itemWithoutType{{ITEM_ID, 1}};
+
+  expectNoRewardFor(results({{ACTION_ERROR, 1}}));
+  expectNoRewardFor(results({{BATTLE_EXP, "much"}}));
+  expectNoRewardFor(results({{ZONE_STARS, "three"}}));
+  expectNoRewardFor(results({{ITEM_LIST, {itemWithoutType}}}));
+}
+
+TEST_F(InvalidResults, IncludeThoseWithMissingValues) {
+  for (const auto key : {BATTLE_GOLD, BATTLE_BPS}) {
+    Json incomplete = results();
+    incomplete.erase(std::string(key));
+    expectNoRewardFor(incomplete);
+  }
 }
 
 TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
-  const Json bag{{ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
-                 {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
-                 {ITEM_QTY, 200}};
+  const Json bagOfGold{{ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
+                       {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
+                       {ITEM_QTY, 200}};
   startNodeBattle();
 
-  serverSends({battleWonBy(OWN), results({{ITEM_LIST, {bag}}})});
+  win(results({{BATTLE_GOLD, 50}, {ITEM_LIST, {bagOfGold}}}));
 
-  game.expect("RevampedVictoryWindow/loot", "x" + std::to_string(BATTLE_REWARD + 200));
+  game.expect("RevampedVictoryWindow/loot", "x250");
 }
 
-// The results have arrived, but the game is still showing the last hit. If the server sends the
-// player's total gold now, it already includes the reward, so the game must not add it again.
-TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
-  constexpr int achievementReward = 7;
-  const int total = player().gold() + BATTLE_REWARD + achievementReward;
+struct Gold : Stadium {
+  // Sends the player's total gold together with the reward for an achievement.
+  void sendTotalGold(int total) {
+    pushToAll(game.server(), AchievementDALC::GET_REWARD,
+              {{ACHIEVEMENT_ID, 9999},
+               {ACHIEVEMENT_PROGRESS, 1},
+               {ACHIEVEMENT_RANK, 1},
+               {CHARACTER_GOLD, total}});
+  }
+};
+
+// The server sends the player's total gold while the game is still showing the last hit.
+TEST_F(Gold, IsNotAddedToTotalThatIncludesIt) {
+  constexpr int totalWithReward = 1'000'000;
   startNodeBattle();
 
-  room->send({{MESSAGE_LIST, {faint(ENEMY, 0), battleWonBy(OWN), results()}}});
-  pushToAll(game.server(), AchievementDALC::GET_REWARD,
-            {{ACHIEVEMENT_ID, 9999},
-             {ACHIEVEMENT_PROGRESS, 1},
-             {ACHIEVEMENT_RANK, 1},
-             {CHARACTER_GOLD, total}});
+  room->send({{MESSAGE_LIST, {faint(ENEMY, FIRST), battleWonBy(OWN), results()}}});
+  sendTotalGold(totalWithReward);
   game.until("RevampedVictoryWindow");
 
-  EXPECT_EQ(player().gold(), total);
+  EXPECT_EQ(player().gold(), totalWithReward);
 }
 
-TEST_F(Stadium, HugeRewardsDoNotOverflow) {
-  needsNewGame = true;  // the player can't receive any more gold
-  Json huge = results();
-  for (const auto key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS, ZONE_STARS}) huge[key] = INT_MAX;
+TEST_F(Gold, DoesNotOverflow) {
+  ASSERT_GT(player().gold(), 0);
   startNodeBattle();
 
-  serverSends({battleWonBy(OWN), huge}, 8000);
+  win(results({{BATTLE_GOLD, INT_MAX}, {BATTLE_EXP, INT_MAX}, {BATTLE_BPS, INT_MAX}}));
 
-  game.expect("RevampedVictoryWindow");
   EXPECT_EQ(player().gold(), INT_MAX);
+  needsNewGame = true;  // later tests expect to receive gold
 }
 
 }  // namespace

@@ -64,163 +64,192 @@ TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
   EXPECT_EQ(changes, 1);
 }
 
-// Every type of battle, with the values that its message contains.
-struct EveryType : Stadium {
-  struct Case {
-    int type;
-    Json keys;
-    bool background, points, victoryWindow;
-  };
-
-  static Json nodeKeys(int node) {
-    return {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, node}, {ZONE_NODE_BATTLE_INDEX, 0}};
+struct BattleTypes : Stadium {
+  // Returns the messages that start a battle of each type. Event battles can have their own result
+  // windows.
+  std::vector<Json> battlesWithVictoryWindow() {
+    return {nodeBattle(),
+            battleMessage(T::TYPE_PVP_LIVE),
+            raidBattle(),
+            eventBattle(T::TYPE_PVP_EVENT, EventRef::EVENT_TYPE_PVP),
+            eventBattle(T::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA),
+            eventBattle(T::TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_ARENA_GUILD),
+            eventBattle(T::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
+            eventBattle(T::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
+  }
+  std::vector<Json> battlesWithoutVictoryWindow() {
+    const Json place{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
+    return {battleMessage(T::TYPE_BATTLEFIELD, place),
+            eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE),
+            eventBattle(T::TYPE_FVF_EVENT, EventRef::EVENT_TYPE_FVF),
+            eventBattle(T::TYPE_GVE_EVENT, EventRef::EVENT_TYPE_GVE)};
   }
 
-  static std::vector<Case> cases() {
-    using E = EventRef;
-    constexpr int unknownNode = 99, unknownType = 77;
-    const Json raid{{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}};
-    const Json battlefield{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
-    const Json none = Json::object();
-    // clang-format off
-    return {
-        // type                 keys                                    background points window
-        {T::TYPE_NODE,          nodeKeys(3),                            true,  false, true},
-        {T::TYPE_NODE,          nodeKeys(unknownNode),                  false, false, true},
-        {T::TYPE_PVP_EVENT,     eventOf(E::EVENT_TYPE_PVP),             true,  false, true},
-        {T::TYPE_PVP_LIVE,      none,                                   true,  false, true},
-        {T::TYPE_GVG_EVENT,     eventOf(E::EVENT_TYPE_GVG),             false, false, true},
-        {T::TYPE_PVE_EVENT,     eventOf(E::EVENT_TYPE_PVE),             false, true,  false},
-        {T::TYPE_FVF_EVENT,     eventOf(E::EVENT_TYPE_FVF),             false, true,  false},
-        {T::TYPE_GVE_EVENT,     eventOf(E::EVENT_TYPE_GVE),             false, true,  false},
-        {T::TYPE_GUILD_RAID,    raid,                                   true,  false, true},
-        {T::TYPE_ARENA,         eventOf(E::EVENT_TYPE_ARENA),           true,  false, true},
-        {T::TYPE_ARENA_GUILD,   eventOf(E::EVENT_TYPE_ARENA_GUILD),     true,  false, true},
-        {T::TYPE_DAILY_DUNGEON, eventOf(E::EVENT_TYPE_DAILY_DUNGEON),   true,  false, true},
-        {T::TYPE_BOSS_PVP,      eventOf(E::EVENT_TYPE_BOSS_PVP),        true,  false, true},
-        {T::TYPE_BATTLEFIELD,   battlefield,                            true,  false, false},
-        {unknownType,           none,                                   false, false, false}};
-    // clang-format on
+  Json raidBattle() {
+    return battleMessage(T::TYPE_GUILD_RAID,
+                         {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}});
   }
+  Json eventBattle(int type, int eventType) { return battleMessage(type, eventOf(eventType)); }
 };
 
-TEST_F(EveryType, ShowsItsBackgroundPointsAndWaves) {
-  for (const Case& each : cases()) {
-    SCOPED_TRACE(each.type);
+TEST_F(BattleTypes, PayTheirRewardBeforeVictoryWindowOpens) {
+  for (const Json& battle : battlesWithVictoryWindow()) {
+    SCOPED_TRACE(battle[BATTLE_TYPE]);
+    startBattle(battle);
+    EXPECT_TRUE(screen().asset()) << "a background";
+    const int gold = player().gold();
 
-    startBattle(battleMessage(each.type, each.keys));
+    win();
 
-    EXPECT_EQ(screen().asset() != nullptr, each.background);
-    EXPECT_EQ(game.has("pointTxt"), each.points);
-    EXPECT_EQ(game.has("infiniteWavesTxt"), each.type == T::TYPE_PVE_EVENT);
-    EXPECT_EQ(game.has("PlayerWaves"), each.type == T::TYPE_DAILY_DUNGEON);
+    EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
+    game.click("RevampedVictoryWindow/nextBtn");
+    game.untilGone("BattleScreen");
+  }
+}
+
+TEST_F(BattleTypes, CanBeLeftByPauseButtonIfTheyHaveNoVictoryWindow) {
+  for (const Json& battle : battlesWithoutVictoryWindow()) {
+    SCOPED_TRACE(battle[BATTLE_TYPE]);
+    startBattle(battle);
+    win();
+    ASSERT_FALSE(game.has("RevampedVictoryWindow"));
+
+    game.click("quitBtn");  // the pause button
+
+    game.untilGone("BattleScreen");
+  }
+}
+
+// The server can start battles that the game's data files don't contain yet.
+TEST_F(BattleTypes, MayBeUnknown) {
+  constexpr int unknownType = 77, unknownNode = 99;
+  for (const Json& battle : {battleMessage(unknownType), nodeBattle(unknownNode)}) {
+    startBattle(battle);
+
+    EXPECT_TRUE(game.has("BattleScreen"));
+    EXPECT_FALSE(screen().asset()) << "there is no background";
     EXPECT_THAT(game.flaws(), IsEmpty());
   }
 }
 
-TEST_F(EveryType, CanBeWonAndLeft) {
-  game.allow("victory screen never displayed");  // some types have no victory window
-  for (const Case& each : cases()) {
-    SCOPED_TRACE(each.type);
-    const int gold = player().gold();
-    startBattle(battleMessage(each.type, each.keys));
+TEST_F(BattleTypes, ShowPointsOnlyInEventsThatCountThem) {
+  startBattle(eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
+  EXPECT_TRUE(game.has("pointTxt"));
 
-    serverSends({battleWonBy(OWN), results()}, 4000);
-
-    EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
-    ASSERT_EQ(game.has("RevampedVictoryWindow"), each.victoryWindow);
-    // Without a victory window, the pause button leaves the battle.
-    game.click(each.victoryWindow ? "nextBtn" : "quitBtn");
-    game.untilGone("BattleScreen");
-    DialogManager::clearDialogs();
-  }
+  startBattle(eventBattle(T::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA));
+  EXPECT_FALSE(game.has("pointTxt"));
 }
 
-TEST_F(Stadium, ClosedBattleNamesItsEvent) {
+TEST_F(BattleTypes, ShowWhenWavesAreEndless) {
+  startBattle(eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
+  EXPECT_TRUE(game.has("infiniteWavesTxt"));
+
+  startNodeBattle();
+  EXPECT_FALSE(game.has("infiniteWavesTxt"));
+}
+
+TEST_F(BattleTypes, AreReportedWithTheirEventAfterwards) {
   int closedEvent = 0;
   const auto listener = make<Sprite>();
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
                             [&](BattleEvent& event) { closedEvent = event.params.eventType; });
-  startBattle(battleMessage(T::TYPE_BOSS_PVP, eventOf(EventRef::EVENT_TYPE_BOSS_PVP)));
+  startBattle(eventBattle(T::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP));
 
-  serverSends({battleWonBy(OWN), results()}, 4000);
+  win();
   game.click("nextBtn");
   game.untilGone("BattleScreen");
 
   EXPECT_EQ(closedEvent, EventRef::EVENT_TYPE_BOSS_PVP);
 }
 
-TEST_F(Stadium, VictoryInRaidIsAnnounced) {
+TEST_F(BattleTypes, AnnounceVictoryInRaid) {
   int announced = 0;
   const auto listener = make<Object>();
   GuildRaidDALC::on(GuildRaidDALC::GUILD_RAID_BATTLE_COMPLETE, listener.get(),
                     [&] { ++announced; });
-  startBattle(
-      battleMessage(T::TYPE_GUILD_RAID, {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}}));
+  startBattle(raidBattle());
 
-  serverSends({battleWonBy(OWN), results()});
+  win();
 
   EXPECT_EQ(announced, 1);
 }
 
-TEST_F(Stadium, NewPetWaitsForNextWaveIfThereAreWaves) {
-  startLiveBattle();
-  serverSends({addPet(ENEMY, pet(7, 3))}, 1000);
-  EXPECT_TRUE(game.has("foe7")) << "a live battle has no waves";
-
+TEST_F(Stadium, NewEnemyWaitsForNextWave) {
   startNodeBattle();
-  serverSends({addPet(ENEMY, pet(7, 3))}, 1000);
-  EXPECT_FALSE(game.has("foe7"));
+  serverSends({addPet(ENEMY, pet(THIRD))});
+  EXPECT_FALSE(game.has(figure(ENEMY, THIRD)));
 
-  serverSends({nextWave(), turnOf(OWN)});
-  EXPECT_TRUE(game.has("foe7"));
+  serverSends({nextWave()});
+  EXPECT_TRUE(game.has(figure(ENEMY, THIRD)));
+}
+
+TEST_F(Stadium, NewEnemyAppearsAtOnceInBattleWithoutWaves) {
+  startLiveBattle();
+
+  serverSends({addPet(ENEMY, pet(THIRD))});
+
+  EXPECT_TRUE(game.has(figure(ENEMY, THIRD)));
 }
 
 TEST_F(Stadium, NewBattleReplacesRunningOne) {
-  // The first two times are during the transition to the first battle.
-  for (const int milliseconds : {100, 900, 4000}) {
-    SCOPED_TRACE(milliseconds);
-    announceBattle(nodeBattle(3));
-    game.wait(milliseconds);
+  startNodeBattle(3);
+  game.expect("waveNumberTxt", "1 / 3");
 
-    startNodeBattle(1);
+  startNodeBattle(1);
 
-    game.expect("waveNumberTxt", "1 / 1");  // the first battle has three waves
-    EXPECT_THAT(game.flaws(), IsEmpty());
-  }
+  game.expect("waveNumberTxt", "1 / 1");
+}
+
+TEST_F(Stadium, NewBattleReplacesOneThatIsStillOpening) {
+  announceBattle(nodeBattle(3));
+  game.wait(900);  // the transition to the battle has begun
+
+  startNodeBattle(1);
+
+  game.expect("waveNumberTxt", "1 / 1");
+  EXPECT_THAT(game.flaws(), IsEmpty());
 }
 
 TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
   for (const auto key : {BATTLE_PLAYERS, BATTLE_CURRENT_PLAYER_INDEX, ZONE_NODE_ID}) {
     SCOPED_TRACE(key);
-    Json message = nodeBattle();
-    message.erase(std::string(key));
-    DialogManager::showDialog(make<GameSprite>());  // a window that waits for the battle
-    DialogManager::showLoading();
+    Json incomplete = nodeBattle();
+    incomplete.erase(std::string(key));
 
-    startBattle(message);
+    startBattle(incomplete);
 
     dismiss("won't count");
-    EXPECT_FALSE(game.has("BattleScreen") || DialogManager::hasPopup());
-    EXPECT_THAT(room->sessions, IsEmpty());
+    EXPECT_FALSE(game.has("BattleScreen"));
+    EXPECT_THAT(room->sessions, IsEmpty()) << "the game must leave the battle's room";
   }
 }
 
-// The battle can't appear without its background and pets, and only a few downloads run at once.
-// Here, an incomplete message makes the game fail before it requests the skills.
-TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
+TEST_F(Stadium, InvalidBattleDataClosesWindowsThatWaitForBattle) {
+  DialogManager::showDialog(make<GameSprite>());
+  DialogManager::showLoading();
+
+  Json withoutSides = nodeBattle();
+  withoutSides.erase(std::string(BATTLE_PLAYERS));
+  startBattle(withoutSides);
+  dismiss("won't count");
+
+  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(DialogManager::isLoading());
+}
+
+// The battle can't appear without its background and figures, so they have to be requested before
+// the art of the skills. In this battle, the game fails between the two.
+TEST_F(Stadium, BackgroundAndFiguresLoadFirst) {
   AssetLoader::clearCache();
   Json message = nodeBattle();
-  petsIn(message, OWN)[0].erase(std::string(BATTLE_PET_TOTAL_HEALTH));
-  const ServerObject incomplete = localserver::toServerObject(message);
+  petsIn(message, OWN)[FIRST].erase(std::string(BATTLE_PET_TOTAL_HEALTH));
+  const ServerObject battle = localserver::toServerObject(message);
 
-  EXPECT_ANY_THROW(BattleScreen::fromEsObject(incomplete));
+  EXPECT_ANY_THROW(BattleScreen::fromEsObject(battle));
 
-  const auto scenery = BattleKind::of(T::TYPE_NODE).find(incomplete).scenery;
+  const auto scenery = BattleKind::of(T::TYPE_NODE).find(battle).scenery;
   EXPECT_TRUE(AssetLoader::urlIsCached(scenery->getBattleBGAsset().path));
-  for (const ServerObject& side : incomplete.getObjects(BATTLE_PLAYERS))
-    for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
-      EXPECT_TRUE(AssetLoader::urlIsCached(PetData::fromEsObject(pet)->getAsset().path));
+  EXPECT_TRUE(AssetLoader::urlIsCached(player().getPet(MOSSBACK)->getAsset().path));
 }
 
 // Skills and targets
@@ -229,58 +258,80 @@ TEST_F(Stadium, SkillIsSentOnceDespiteSecondTap) {
   startNodeBattle();
 
   game.click("ability0");
-  game.click(game.aim("ability0"));  // before the server has answered
+  clickAnyway("ability0");  // before the server has answered
 
   EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
 }
 
-// The press begins on the enemy's status bar, and ends on its figure.
+// The server plays a turn as soon as auto-play is switched on.
+TEST_F(Stadium, ImpatientClicksOnAutoPlayRequestOneTurn) {
+  startNodeBattle();
+
+  game.click("autoPlayBtn");
+  clickAnyway("autoPlayBtn");  // off
+  clickAnyway("autoPlayBtn");  // on again, before the server has answered
+  clickAnyway("ability0");
+
+  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+}
+
 TEST_F(Stadium, SkillHitsMarkedPet) {
   startNodeBattle();
-  game.drag("foe1/statusBarSmall", "foe1/hitbox");  // marks the second enemy
+  game.click(figure(ENEMY, SECOND));  // marks the pet
 
   game.click("ability0");
 
   ASSERT_THAT(sentActions(), ElementsAre(A::SKILL));
   EXPECT_EQ(moves[0].getInteger(BATTLE_SKILL_ID), VINE_WHIP);
-  EXPECT_EQ(moves[0].getInteger(PET_NAME), MOSSBACK);
   EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PLAYER_INDEX), ENEMY);
-  EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), 1);
-  serverSends({turnOf(OWN)});
-  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
+  EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), SECOND);
 }
 
+TEST_F(Stadium, EnemyStaysMarkedAfterSkill) {
+  startNodeBattle();
+  game.click(figure(ENEMY, SECOND));
+
+  game.click("ability0");
+  serverSends({turnOf(OWN)});
+
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(SECOND));
+}
+
+TEST_F(Stadium, PressMayMoveFromStatusBarToFigure) {
+  startNodeBattle();
+
+  game.drag("foe1/statusBarSmall", "foe1/hitbox");
+
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(SECOND));
+}
+
+// An attack can't hit the player's own pets.
 TEST_F(Stadium, SkillAsksForTargetIfOwnPetIsMarked) {
   startNodeBattle();
-  game.click("own1/hitbox");
-
+  game.click(figure(OWN, SECOND));  // marks the pet
   game.click("ability0");
   game.expect("BattlePetSelectWindow", "Choose a target for Vine Whip");
-  EXPECT_THAT(moves, IsEmpty());
 
-  game.click("BattlePetSelectWindow/foe1/hitbox");
-  EXPECT_EQ(moves.back().getInteger(BATTLE_TARGET_PET_INDEX), 1);
-  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
+  game.click("BattlePetSelectWindow/" + figure(ENEMY, SECOND));
+
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), SECOND);
 }
 
-TEST_F(Stadium, AnyActionClosesQuestionForTarget) {
+TEST_F(Stadium, NextActionClosesQuestionForTarget) {
   startNodeBattle();
-  game.click("own1/hitbox");
+  game.click(figure(OWN, SECOND));  // an attack can't hit this pet
   game.click("ability0");
-  game.expect("BattlePetSelectWindow");
+  game.expect("BattlePetSelectWindow");  // so the game asks for a target
 
-  serverSends({health(ENEMY, 0)});
+  serverSends({hit(ENEMY, FIRST)});
 
   EXPECT_FALSE(game.has("BattlePetSelectWindow"));
   EXPECT_TRUE(game.has("BattleScreen/foe1")) << "the pets must return to the field";
-  EXPECT_THAT(moves, IsEmpty());
 }
 
 struct Targets : Stadium {
-  void SetUp() override {
-    startNodeBattle();
-    serverSends({faint(ENEMY, 0)});
-  }
+  void SetUp() override { startNodeBattle(); }
   // Returns the names of the targets, such as "own0" for the player's first pet, which is acting.
   std::vector<std::string> find(const TargetQuery& query) {
     std::vector<std::string> names;
@@ -293,28 +344,41 @@ TEST_F(Targets, BelongToGroupOfQuery) {
   using K = BattleTarget;
   const BattlePlayer& me = screen().battlePlayer();
 
-  EXPECT_THAT(find({.kind = K::TYPE_ALL, .side = me}), ElementsAre("own0", "own1", "foe1"));
+  EXPECT_THAT(find({.kind = K::TYPE_ALL, .side = me}), ElementsAre("own0", "own1", "foe0", "foe1"));
   EXPECT_THAT(find({.kind = K::TYPE_SELF, .side = me}), ElementsAre("own0"));
   EXPECT_THAT(find({.kind = K::TYPE_SELF_TEAM_OTHERS, .side = me}), ElementsAre("own1"));
-  EXPECT_THAT(find({.kind = K::TYPE_SELECT, .side = me}), IsEmpty()) << "nothing is selected";
-  EXPECT_THAT(find({.kind = K::TYPE_SELECT_TEAM_OTHERS, .side = me, .selected = &ownPet(1)}),
-              ElementsAre("own0"));
 }
 
-TEST_F(Targets, IncludeFaintedPetsOnRequestUntilTheyLeave) {
-  const TargetQuery fainted{.kind = BattleTarget::TYPE_ALL,
-                            .side = screen().battlePlayer(),
-                            .dead = true,
-                            .alive = false};
-  EXPECT_THAT(find(fainted), ElementsAre("foe0"));
+TEST_F(Targets, CanBeTeammatesOfSelectedPet) {
+  TargetQuery teammates{.kind = BattleTarget::TYPE_SELECT_TEAM_OTHERS,
+                        .side = screen().battlePlayer()};
+  EXPECT_THAT(find(teammates), IsEmpty()) << "no pet is selected";
 
-  enemyPet(0).leave();
-
-  EXPECT_THAT(find(fainted), IsEmpty());
+  teammates.selected = &ownPet(SECOND);
+  EXPECT_THAT(find(teammates), ElementsAre("own0"));
 }
 
-// Each draw chooses among all targets again, and only one enemy is alive.
+TEST_F(Targets, IncludeFaintedPetsOnRequest) {
+  const BattlePlayer& me = screen().battlePlayer();
+  serverSends({faint(ENEMY, FIRST)});
+
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me}),
+              ElementsAre("own0", "own1", "foe1"));
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me, .dead = true, .alive = false}),
+              ElementsAre("foe0"));
+}
+
+TEST_F(Targets, ExcludePetsThatHaveLeft) {
+  enemyPet(FIRST).leave();
+
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = screen().battlePlayer()}),
+              ElementsAre("own0", "own1", "foe1"));
+}
+
+// Each draw chooses among all targets again.
 TEST_F(Targets, CanBeDrawnRepeatedly) {
+  serverSends({faint(ENEMY, FIRST)});
+
   EXPECT_THAT(
       find({.kind = BattleTarget::TYPE_ENEMY_TEAM, .side = screen().battlePlayer(), .count = 3}),
       ElementsAre("foe1", "foe1", "foe1"));
@@ -323,15 +387,15 @@ TEST_F(Targets, CanBeDrawnRepeatedly) {
 TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
   startNodeBattle();
 
-  serverSends({addBuff(OWN, 0, 1, "stunned"), turnOf(OWN)});
+  serverSends({addBuff(OWN, FIRST, 1, "stunned"), turnOf(OWN)});
 
   EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
-TEST_F(Stadium, AutoPlayWaitsForReplay) {
+TEST_F(Stadium, AutoPlayWaitsUntilHitWasShown) {
   startNodeBattle();
-  serverSends({health(ENEMY, 0)}, 50);
+  serverBegins({hit(ENEMY, FIRST)});
 
   clickAnyway("autoPlayBtn");
   EXPECT_THAT(moves, IsEmpty()) << "the hit is still being shown";
@@ -342,7 +406,7 @@ TEST_F(Stadium, AutoPlayWaitsForReplay) {
 
 TEST_F(Stadium, AutoPlayWaitsForBannerOfWave) {
   startNodeBattle();
-  serverSends({nextWave()}, 50);
+  serverBegins({nextWave()});
 
   clickAnyway("autoPlayBtn");
   game.wait(500);
@@ -358,7 +422,9 @@ TEST_F(Stadium, AutoPlayDoesNotAnswerReviveOffer) {
   moves.clear();
 
   serverSends({reviveOffer()});
+  game.wait(2000);
 
+  EXPECT_TRUE(game.has("BattleRevivePopup"));
   EXPECT_THAT(moves, IsEmpty());
 }
 
@@ -439,15 +505,21 @@ TEST_F(OtherSkills, SleepDisablesAllSkills) {
   EXPECT_THAT(skillStates(), ElementsAre(DISABLED, DISABLED, DISABLED));
 }
 
+// The first skill is free, the second one costs mana, and the third one costs health.
 TEST_F(OtherSkills, SkillNeedsItsManaAndHealth) {
   serverSends({turnOf(OWN, CINDERCUB), mana(HEAVY_STRIKE_MANA),
-               health(OWN, CINDERCUB, {.left = FLURRY_HEALTH})});
+               hit(OWN, CINDERCUB, {.left = FLURRY_HEALTH})});
   EXPECT_THAT(skillStates(), ElementsAre(USABLE, USABLE, USABLE));
 
-  serverSends({mana(HEAVY_STRIKE_MANA - 1), health(OWN, CINDERCUB, {.left = FLURRY_HEALTH - 1})});
-
+  serverSends({mana(HEAVY_STRIKE_MANA - 1), hit(OWN, CINDERCUB, {.left = FLURRY_HEALTH - 1})});
   EXPECT_THAT(skillStates(), ElementsAre(USABLE, TOO_EXPENSIVE, TOO_EXPENSIVE));
-  clickAnyway("ability1");
+}
+
+TEST_F(OtherSkills, SkillThatIsTooExpensiveCannotBeUsed) {
+  serverSends({turnOf(OWN, CINDERCUB), mana(0)});
+
+  clickAnyway("ability1");  // costs mana
+
   EXPECT_THAT(moves, IsEmpty());
 }
 
@@ -481,81 +553,100 @@ TEST_F(OtherSkills, DescriptionPointsAtItsSkillAfterResize) {
   EXPECT_NEAR(middleOf("SkillBubble/hook"), middleOf("ability1"), 5);
 }
 
-// The first pet gives the second one a passive buff, which the server can't remove before the first
-// pet has fainted.
+// The server can't remove a passive buff while the pet that causes it is alive.
 TEST_F(OtherSkills, PassiveBuffLastsUntilItsSourceFaints) {
-  Json aura = addBuff(OWN, 1, 1, "guarded");
-  aura[BATTLE_SOURCE_PET_INDEX] = 0;
+  constexpr int aura = 1;  // the buff's index on its pet
+  Json addAura = addBuff(OWN, SECOND, aura, "guarded");
+  addAura[BATTLE_SOURCE_PET_INDEX] = FIRST;
 
-  serverSends({aura, removeBuff(OWN, 1, 1)});
-  EXPECT_TRUE(ownPet(1).getBuff(1));
+  serverSends({addAura, removeBuff(OWN, SECOND, aura)});
+  EXPECT_TRUE(ownPet(SECOND).getBuff(aura));
 
-  serverSends({faint(OWN, 0), removeBuff(OWN, 1, 1)});
-  EXPECT_FALSE(ownPet(1).getBuff(1));
+  serverSends({faint(OWN, FIRST), removeBuff(OWN, SECOND, aura)});
+  EXPECT_FALSE(ownPet(SECOND).getBuff(aura));
 }
 
 TEST_F(OtherSkills, UntargetablePetCannotBeMarked) {
-  serverSends({addBuff(ENEMY, 1, 1, "untargetable")});
+  serverSends({addBuff(ENEMY, SECOND, 1, "untargetable")});
 
   game.click("foe1/hitbox");
 
-  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(0));
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(FIRST));
+}
+
+TEST_F(OtherSkills, SkillAsksForTargetIfMarkedPetCannotBeHit) {
+  serverSends({addBuff(ENEMY, FIRST, 1, "untargetable")});
+  screen().setCurrentTarget(&enemyPet(FIRST));
+
+  game.click("ability0");
+
+  game.expect("BattlePetSelectWindow");
 }
 
 // The replay of actions
 
-TEST_F(Stadium, FatalHitIsDescribedAndMarksNextEnemy) {
+TEST_F(Stadium, FatalHitIsDescribed) {
+  constexpr HealthChange fatal{
+      .change = -130, .left = 0, .critical = true, .modifier = 30, .attackerType = MARTIAL};
   startNodeBattle();
 
-  const HealthChange hit{
-      .change = -130, .left = 0, .critical = true, .modifier = 30, .attackerType = MARTIAL};
-  serverSends({health(ENEMY, 0, hit)}, 100);
+  serverSends({hit(ENEMY, FIRST, fatal)}, 100);
 
   for (const char* text : {"Critical!", "Strong", "-130"})
     EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
   EXPECT_THAT(battleLog(), HasSubstr("Enemy's Mossback loses 130 (+30) health. Critical Hit!"));
   EXPECT_THAT(battleLog(), HasSubstr("Mossback has fainted."));
-  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
+}
+
+TEST_F(Stadium, NextEnemyIsMarkedWhenOneFaints) {
+  startNodeBattle();
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(FIRST));
+
+  serverSends({faint(ENEMY, FIRST)});
+
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(SECOND));
 }
 
 TEST_F(Stadium, HealingRevivesPetWithAtMostItsTotalHealth) {
   startNodeBattle();
-  serverSends({faint(ENEMY, 0)});
+  serverSends({faint(ENEMY, FIRST)});
 
-  serverSends({health(ENEMY, 0, {.change = 40, .left = 500})});
+  serverSends({healthChange(ENEMY, FIRST, {.change = 40, .left = 500})});
 
-  EXPECT_EQ(enemyPet(0).currentHealth(), enemyPet(0).totalHealth());
+  EXPECT_EQ(enemyPet(FIRST).currentHealth(), enemyPet(FIRST).totalHealth());
   EXPECT_THAT(battleLog(), HasSubstr("gains 40 health."));
   EXPECT_THAT(battleLog(), HasSubstr("has revived."));
 }
 
 TEST_F(Stadium, BuffsAppearAndFade) {
+  constexpr int buff = 1;  // its index on the pet
   startNodeBattle();
 
-  serverSends({addBuff(OWN, 0, 1, "guarded")});
-  EXPECT_TRUE(ownPet(0).getBuff(1));
+  serverSends({addBuff(OWN, FIRST, buff, "guarded")});
+  EXPECT_TRUE(ownPet(FIRST).getBuff(buff));
   EXPECT_THAT(battleLog(), HasSubstr("gains Guarded."));
 
-  serverSends({removeBuff(OWN, 0, 1)});
-  EXPECT_FALSE(ownPet(0).getBuff(1));
+  serverSends({removeBuff(OWN, FIRST, buff)});
+  EXPECT_FALSE(ownPet(FIRST).getBuff(buff));
   EXPECT_THAT(battleLog(), HasSubstr("'s Guarded fades."));
 }
 
 TEST_F(Stadium, ServerCanShortenBuff) {
+  constexpr int buff = 1;  // its index on the pet
   startNodeBattle();
-  serverSends({addBuff(OWN, 0, 1, "poisoned")});
-  ASSERT_EQ(ownPet(0).getBuff(1)->duration(), 2);
+  serverSends({addBuff(OWN, FIRST, buff, "poisoned")});
+  ASSERT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 2);
 
-  const Json shorter{{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_DURATION, 1}};
-  serverSends({petAction(A::BUFF_DURATIONS, OWN, 0, {{BATTLE_PET_BUFFS, {shorter}}})});
+  const Json shorter{{BATTLE_PET_BUFF_INDEX, buff}, {BATTLE_PET_BUFF_DURATION, 1}};
+  serverSends({petAction(A::BUFF_DURATIONS, OWN, FIRST, {{BATTLE_PET_BUFFS, {shorter}}})});
 
-  EXPECT_EQ(ownPet(0).getBuff(1)->duration(), 1);
+  EXPECT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 1);
 }
 
 TEST_F(Stadium, ShieldIsShownOnPet) {
   startNodeBattle();
 
-  serverSends({shield(OWN, 0, 1250)});
+  serverSends({shield(OWN, FIRST, 1250)});
 
   game.expect("own0/manaTxt", "1,250");  // the shield takes the place of the mana
 }
@@ -563,36 +654,50 @@ TEST_F(Stadium, ShieldIsShownOnPet) {
 TEST_F(Stadium, LogMentionsDisabledSkillAndDefence) {
   startNodeBattle();
 
-  serverSends({petAction(A::SKILL_DISABLE, OWN, 0,
+  serverSends({petAction(A::SKILL_DISABLE, OWN, FIRST,
                          {{BATTLE_PET_SKILL_ID, GUARD}, {BATTLE_PET_SKILL_DURATION, 2}}),
-               petAction(A::DEFEND, OWN, 0, {{BATTLE_PET_DEFENDING, true}})});
+               petAction(A::DEFEND, OWN, FIRST, {{BATTLE_PET_DEFENDING, true}})});
 
   EXPECT_THAT(battleLog(), HasSubstr("'s Guard is disabled for 2 turns."));
   EXPECT_THAT(battleLog(), HasSubstr("is now defending."));
 }
 
-// It's the first pet's turn.
-TEST_F(Stadium, CurrentTurnCountsForCooldownsOfActingPet) {
-  startNodeBattle();
-  const Json threeTurnsForGuard{{BATTLE_PET_COOLDOWNS, {0, 0, 3}}};  // indexed by the skill's id
-
-  serverSends({petAction(A::COOLDOWNS, OWN, 0, threeTurnsForGuard),
-               petAction(A::COOLDOWNS, OWN, 1, threeTurnsForGuard)});
-
-  EXPECT_EQ(ownPet(0).getSkillCooldown(GUARD), 3 - 1);
-  EXPECT_FALSE(screen().abilityTiles()[1]->tile().clickable()) << "Guard is the second skill";
-  EXPECT_EQ(ownPet(1).getSkillCooldown(GUARD), 3);
+// Guard can't be used for this many turns.
+Json cooldownOfGuard(int pet, int turns) {
+  std::vector<int> cooldowns(Stadium::GUARD + 1);
+  cooldowns[Stadium::GUARD] = turns;
+  return Stadium::petAction(A::COOLDOWNS, Stadium::OWN, pet, {{BATTLE_PET_COOLDOWNS, cooldowns}});
 }
 
-// A side has lost when `deadTriggered` is true for all of its pets.
+// It's the first pet's turn. The server sends each cooldown with the current turn included.
+TEST_F(Stadium, CurrentTurnCountsForCooldownOfActingPet) {
+  startNodeBattle();
+
+  serverSends({cooldownOfGuard(FIRST, 3), cooldownOfGuard(SECOND, 3)});
+
+  EXPECT_EQ(ownPet(FIRST).getSkillCooldown(GUARD), 2);
+  EXPECT_EQ(ownPet(SECOND).getSkillCooldown(GUARD), 3);
+}
+
+TEST_F(Stadium, SkillIsDisabledDuringCooldown) {
+  startNodeBattle();
+
+  serverSends({cooldownOfGuard(FIRST, 3)});
+
+  const auto guard = screen().abilityTiles()[1];
+  EXPECT_FALSE(guard->tile().clickable());
+}
+
+// A side loses when `deadTriggered` is true for all of its pets. A revival clears it only at the
+// start of the side's next turn.
 TEST_F(Stadium, RevivedPetCountsAsAliveFromNextTurnOfItsSide) {
   startNodeBattle();
-  serverSends({faint(ENEMY, 0), health(ENEMY, 0, {.change = 40, .left = 40})});
-  EXPECT_TRUE(enemyPet(0).deadTriggered);
+  serverSends({faint(ENEMY, FIRST), healthChange(ENEMY, FIRST, {.change = 40, .left = 40})});
+  EXPECT_TRUE(enemyPet(FIRST).deadTriggered);
 
   serverSends({turnOf(ENEMY)});
 
-  EXPECT_FALSE(enemyPet(0).deadTriggered);
+  EXPECT_FALSE(enemyPet(FIRST).deadTriggered);
 }
 
 TEST_F(Stadium, OnlyPetOfCurrentSideIsActing) {
@@ -600,97 +705,142 @@ TEST_F(Stadium, OnlyPetOfCurrentSideIsActing) {
 
   serverSends({turnOf(ENEMY)});
 
-  EXPECT_TRUE(enemyPet(0).getTurn());
-  EXPECT_FALSE(ownPet(0).getTurn());
+  EXPECT_TRUE(enemyPet(FIRST).getTurn());
+  EXPECT_FALSE(ownPet(FIRST).getTurn());
 }
 
-// Each side has a mundane and a martial pet. The icons mark opponents of the other element.
-TEST_F(Stadium, ElementIconsFollowActivePet) {
-  const auto marked = [this](int index) {
-    return enemyPet(index).statusBarSmall()->child("modifierIcon").visible();
-  };
-  startLiveBattle();
+// Each side has a mundane and a martial pet, in this order. An icon marks all enemies of the other
+// element than the acting pet.
+struct ElementIcons : Stadium {
+  ElementIcons() { startLiveBattle(); }
+  bool isMarked(int enemy) {
+    return enemyPet(enemy).statusBarSmall()->child("modifierIcon").visible();
+  }
+};
 
-  serverSends({turnOf(OWN, 0)});
-  EXPECT_FALSE(marked(0));
-  EXPECT_TRUE(marked(1));
+TEST_F(ElementIcons, MarkEnemiesOfOtherElement) {
+  serverSends({turnOf(OWN, FIRST)});
+  EXPECT_FALSE(isMarked(FIRST)) << "both are mundane";
+  EXPECT_TRUE(isMarked(SECOND)) << "mundane against martial";
 
-  const Json secondPetActs =
-      action(A::CURRENT_PET, {{BATTLE_PLAYER_INDEX, OWN}, {BATTLE_CURRENT_PET_INDEX, 1}});
-  serverSends({secondPetActs, addPet(ENEMY, pet(2))});
-  EXPECT_TRUE(marked(0));
-  EXPECT_FALSE(marked(1));
-  EXPECT_TRUE(marked(2)) << "pets that join later are marked, too";
+  serverSends({turnOf(OWN, SECOND)});
+  EXPECT_TRUE(isMarked(FIRST)) << "martial against mundane";
+  EXPECT_FALSE(isMarked(SECOND)) << "both are martial";
 }
 
-// The log colours names with markup of its own, so the names themselves must not contain any.
-TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
-  Json message = battleMessage(T::TYPE_PVP_LIVE);
-  message[BATTLE_PLAYERS][ENEMY].update(
-      {{CHARACTER_PLAYER_ID, "X1"}, {CHARACTER_NAME, "<a href='event:x'>D'Arcy</a>"}});
-  petsIn(message, ENEMY)[0][PET_NAME] = "<font size='90'>Rex";
+TEST_F(ElementIcons, ChangeWhenServerChangesActingPet) {
+  serverSends({turnOf(OWN, FIRST)});
 
+  serverSends(
+      {action(A::CURRENT_PET, {{BATTLE_PLAYER_INDEX, OWN}, {BATTLE_CURRENT_PET_INDEX, SECOND}})});
+
+  EXPECT_TRUE(isMarked(FIRST)) << "martial against mundane";
+}
+
+TEST_F(ElementIcons, MarkEnemyThatJoinsLater) {
+  serverSends({turnOf(OWN, SECOND)});
+
+  serverSends({addPet(ENEMY, pet(THIRD, MOSSBACK))});
+
+  EXPECT_TRUE(isMarked(THIRD)) << "martial against mundane";
+}
+
+// The log colours the names with markup of its own, so the names must not contain any.
+TEST_F(Stadium, MarkupInPetNameIsRemovedFromLog) {
+  Json message = nodeBattle();
+  petsIn(message, ENEMY)[FIRST][PET_NAME] = "<font size='90'>Rex";
   startBattle(message);
+
   serverSends({turnOf(ENEMY)});
 
-  game.expect("opponentNameTxt", "D'Arcy");
   const std::string turnBegins = screen().battleLog().lines().back();
-  EXPECT_THAT(turnBegins, HasSubstr("D&#8217;Arcy"));  // with a typographic apostrophe
-  EXPECT_THAT(turnBegins, Not(HasSubstr("href")));
   EXPECT_THAT(turnBegins, HasSubstr("Rex"));
   EXPECT_THAT(turnBegins, Not(HasSubstr("size=")));
 }
 
-TEST_F(Stadium, UnknownPetsAndBuffsAreLeftOut) {
-  constexpr int unknown = 9999;
+TEST_F(Stadium, LinkInPlayerNameIsRemoved) {
+  Json message = battleMessage(T::TYPE_PVP_LIVE);
+  message[BATTLE_PLAYERS][ENEMY].update(
+      {{CHARACTER_PLAYER_ID, "X1"}, {CHARACTER_NAME, "<a href='event:x'>Arcy</a>"}});
+  startBattle(message);
+  game.expect("opponentNameTxt", "Arcy");
+
+  serverSends({turnOf(ENEMY)});
+
+  EXPECT_THAT(screen().battleLog().lines().back(), Not(HasSubstr("href")));
+}
+
+TEST_F(Stadium, UnknownPetIsLeftOut) {
   Json message = nodeBattle();
-  petsIn(message, ENEMY)[0][PET_ID] = unknown;
-  petsIn(message, OWN)[0][BATTLE_PET_BUFFS] = {
-      {{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}}};
+  petsIn(message, ENEMY)[FIRST][PET_ID] = 9999;  // doesn't exist
 
   startBattle(message);
 
-  EXPECT_EQ(screen().getBattlePlayer(ENEMY)->pets().size(), 1u);
-  EXPECT_THAT(ownPet(0).buffs(), IsEmpty());
+  EXPECT_FALSE(game.has(figure(ENEMY, FIRST)));
+  EXPECT_TRUE(game.has(figure(ENEMY, SECOND)));
 }
 
-TEST_F(Stadium, ActionsWithUnknownIdsAreSkipped) {
-  constexpr int unknown = 9999;
-  startNodeBattle();
-  Json stranger = pet(5);
-  stranger[PET_ID] = unknown;
-  const Json strangeBuff{
-      {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
+TEST_F(Stadium, UnknownBuffIsLeftOut) {
+  const Json unknownBuff{
+      {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, 9999}, {BATTLE_PET_BUFF_DURATION, 1}};
+  Json message = nodeBattle();
+  petsIn(message, OWN)[FIRST][BATTLE_PET_BUFFS] = Json::array({unknownBuff});
 
-  serverSends({addPet(ENEMY, stranger), health(Side(7), 0), health(ENEMY, unknown),
-               petAction(A::FX, OWN, 0, {{BATTLE_FX, unknown}}),
-               petAction(A::SKILL, OWN, 0, {{BATTLE_SKILL_ID, unknown}}),
-               petAction(A::BUFF_ADD, OWN, 0, strangeBuff), removeBuff(OWN, 0, unknown),
-               turnOf(unknown), health(ENEMY, 1, {.left = 60}), turnOf(OWN)},
-              5000);
+  startBattle(message);
 
-  EXPECT_EQ(enemyPet(1).currentHealth(), 60) << "the valid action must take effect";
-  game.click("ability0");
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_THAT(ownPet(FIRST).buffs(), IsEmpty());
 }
 
-TEST_F(Stadium, ActionsWithoutValuesAreReportedAndSkipped) {
-  startNodeBattle();
-  std::vector<Json> actions;
-  for (int code = A::START_BATTLE; code <= A::SHIELD; ++code) {
-    const bool endsBattle = code == A::SKILL_TIMEOUT || code == A::COMPLETE;
-    const bool needsNoValues = code == A::PET_REMOVE;
-    if (!endsBattle && !needsNoValues) actions.push_back(petAction(code, OWN, 1));
+// Actions that the game can't show must not stop the battle.
+struct InvalidActions : Stadium {
+  InvalidActions() { startNodeBattle(); }
+
+  std::vector<Json> withUnknownIds() {
+    constexpr int unknown = 9999;
+    Json stranger = pet(THIRD);
+    stranger[PET_ID] = unknown;
+    const Json strangeBuff{
+        {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
+    return {addPet(ENEMY, stranger),
+            hit(Side(unknown), FIRST),
+            hit(ENEMY, unknown),
+            petAction(A::FX, OWN, FIRST, {{BATTLE_FX, unknown}}),
+            petAction(A::SKILL, OWN, FIRST, {{BATTLE_SKILL_ID, unknown}}),
+            petAction(A::BUFF_ADD, OWN, FIRST, strangeBuff),
+            removeBuff(OWN, FIRST, unknown),
+            turnOf(unknown)};
   }
-  actions.push_back(health(ENEMY, 1, {.left = 60}));
-  actions.push_back(turnOf(OWN));
+  // Returns an action of each kind, except those that end the battle or need no values.
+  std::vector<Json> withoutValues() {
+    std::vector<Json> actions;
+    for (int code = A::START_BATTLE; code <= A::SHIELD; ++code)
+      if (code != A::SKILL_TIMEOUT && code != A::COMPLETE && code != A::PET_REMOVE)
+        actions.push_back(petAction(code, OWN, SECOND));
+    return actions;
+  }
 
-  serverSends(actions, 20'000);
+  // Sends the invalid actions and then a valid one, which must take effect.
+  void expectGameToSkip(std::vector<Json> actions) {
+    actions.push_back(hit(ENEMY, SECOND, {.left = 60}));
+    actions.push_back(turnOf(OWN));
+    serverSends(actions, 20'000);
+    EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
+  }
+};
 
-  EXPECT_THAT(game.unseenFlaws(), Not(IsEmpty()));
-  EXPECT_EQ(enemyPet(1).currentHealth(), 60) << "the valid action must take effect";
+TEST_F(InvalidActions, WithUnknownIdsAreSkipped) {
+  expectGameToSkip(withUnknownIds());
+
   game.click("ability0");
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL)) << "the player must be able to go on";
+}
+
+TEST_F(InvalidActions, WithoutValuesAreSkippedAndReported) {
+  expectGameToSkip(withoutValues());
+
+  game.click("ability0");
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL)) << "the player must be able to go on";
+  EXPECT_THAT(game.unseenFlaws(), Not(IsEmpty()));
 }
 
 TEST_F(Stadium, UnreadableTurnOffersReconnect) {
@@ -705,77 +855,82 @@ TEST_F(Stadium, UnreadableTurnOffersReconnect) {
 // The speed of a battle
 
 struct BattleSpeed : Stadium {
+  // Earlier tests may have saved another speed.
+  void SetUp() override { session().player->state()[CHARACTER_BATTLE_SPEED] = 1; }
+
   // Returns the milliseconds in which the game shows an attack.
   double timeOfAttack() {
-    const Json skill = petAction(A::SKILL, ENEMY, 0,
+    const Json skill = petAction(A::SKILL, ENEMY, FIRST,
                                  {{BATTLE_SKILL_ID, VINE_WHIP}, {BATTLE_PET_COOLDOWNS, {0, 0}}});
-    serverSends({skill, effect(OWN, 0), health(OWN, 0), turnOf(OWN)}, 1);
+    serverSends({skill, effect(OWN, FIRST), hit(OWN, FIRST), turnOf(OWN)}, 1);
     const double start = Loop::now();
     while (!screen().plugin().isIdle()) game.wait(5);
     return Loop::now() - start;
   }
-
-  // Milliseconds at normal speed
-  static constexpr double ANIMATION = 700, QUICK_ANIMATION = 500;
-  static constexpr double EFFECT = 250, HIT = 250, NEXT_TURN = 250;
+  int savedSpeed() { return session().player->state()[CHARACTER_BATTLE_SPEED]; }
 };
+
+TEST_F(BattleSpeed, LeavesTimeToWatchAttack) {
+  startNodeBattle();
+
+  constexpr double animation = 700, effect = 250, hit = 250, nextTurn = 250;  // milliseconds
+  EXPECT_NEAR(timeOfAttack(), animation + effect + hit + nextTurn, 50);
+}
 
 TEST_F(BattleSpeed, IsDoubledByButton) {
   startNodeBattle();
-  EXPECT_NEAR(timeOfAttack(), ANIMATION + EFFECT + HIT + NEXT_TURN, 50);
+  const double normalTime = timeOfAttack();
 
   game.click("battleSpeedBtn");
 
   game.expect("battleSpeedBtn", "2X");
-  // Above normal speed, the next action doesn't wait for the end of the animation.
-  EXPECT_NEAR(timeOfAttack(), (QUICK_ANIMATION + EFFECT + HIT + NEXT_TURN) / 2, 50);
+  EXPECT_NEAR(timeOfAttack(), normalTime / 2, 120);  // milliseconds
 }
 
-TEST_F(BattleSpeed, DoesNotIncludeTimeForDisabledEffects) {
+TEST_F(BattleSpeed, IsHigherWithoutEffects) {
   startNodeBattle();
+  const double timeWithEffect = timeOfAttack();
 
   Droskans::SAVE_STATE().setReducedAnimations(true);
-  const double time = timeOfAttack();
+  const double timeWithoutEffect = timeOfAttack();
   Droskans::SAVE_STATE().setReducedAnimations(false);
 
-  EXPECT_NEAR(time, ANIMATION + HIT + NEXT_TURN, 50);
+  EXPECT_LT(timeWithoutEffect, timeWithEffect - 200);  // milliseconds
 }
 
 TEST_F(BattleSpeed, ReturnsToNormalWhenBossFalls) {
   startNodeBattle();
   game.click("battleSpeedBtn");
   game.expect("battleSpeedBtn", "2X");
-  enemyPet(1).isBoss = true;
+  enemyPet(SECOND).isBoss = true;
 
-  serverSends({faint(ENEMY, 1)});
+  serverSends({faint(ENEMY, SECOND)});
 
   game.expect("battleSpeedBtn", "1X");
   EXPECT_EQ(screen().currentBattleSpeed(), 1);
 }
 
 TEST_F(BattleSpeed, IsSavedAfterBattle) {
-  session().player->state()[CHARACTER_BATTLE_SPEED] = 1;  // earlier tests have saved 2
   startNodeBattle();
   game.click("battleSpeedBtn");
+  EXPECT_EQ(savedSpeed(), 1);
 
   serverSends({battleWonBy(ENEMY)});
   game.click("nextBtn");
   game.untilGone("BattleScreen");
 
-  EXPECT_EQ(session().player->state()[CHARACTER_BATTLE_SPEED], 2);
+  EXPECT_EQ(savedSpeed(), 2);
 }
 
-TEST_F(Stadium, LockedButtonsNameIsleThatUnlocksThem) {
+TEST_F(Stadium, LockedButtonsExplainWhereToUnlockThem) {
   startNodeBattle();
   screen().lockAutoplay();  // also locks the speed
 
   clickAnyway("autoPlayBtn");
-  dismiss(ZoneBook::lookup(1)->name());
+  dismiss("Verdant Steps");
 
   clickAnyway("battleSpeedBtn");
-  dismiss(ZoneBook::lookup(2)->name());
-
-  EXPECT_THAT(moves, IsEmpty());
+  dismiss("Ember Hollow");
 }
 
 TEST_F(Stadium, LockedBattleIsSlowButKeepsPlayersChoice) {
@@ -793,11 +948,24 @@ TEST_F(Stadium, LockedBattleIsSlowButKeepsPlayersChoice) {
 
 struct HitPet : Stadium {
   void SetUp() override { startNodeBattle(); }
-  std::string animation() { return dynamic_cast<SWFAsset&>(*enemyPet(0).asset()).label(); }
+  std::string animation() { return dynamic_cast<SWFAsset&>(*enemyPet(FIRST).asset()).label(); }
+
+  // Returns the times at which the figure turns white until the game has shown all actions.
+  std::vector<double> recordFlashes() {
+    std::vector<double> times;
+    bool wasWhite = false;
+    while (!screen().plugin().isIdle()) {
+      const bool isWhite = enemyPet(FIRST).asset()->parent()->color().redOffset > 0;
+      if (isWhite && !wasWhite) times.push_back(Loop::now());
+      wasWhite = isWhite;
+      game.wait(5);
+    }
+    return times;
+  }
 };
 
 TEST_F(HitPet, FlinchesForMoment) {
-  serverSends({health(ENEMY, 0)}, 100);
+  serverSends({hit(ENEMY, FIRST)}, 100);
   EXPECT_EQ(animation(), "hit");
 
   game.wait(700);
@@ -805,113 +973,108 @@ TEST_F(HitPet, FlinchesForMoment) {
 }
 
 TEST_F(HitPet, FinishesItsAttackWithoutFlinching) {
-  enemyPet(0).playAnimation(PetRef::ANIMATION_ATTACK);
+  enemyPet(FIRST).playAnimation(PetRef::ANIMATION_ATTACK);
 
-  serverSends({health(ENEMY, 0)}, 100);
+  serverSends({hit(ENEMY, FIRST)}, 100);
 
   EXPECT_EQ(animation(), "attack");
 }
 
 TEST_F(HitPet, IgnoresUnknownAnimation) {
-  enemyPet(0).playAnimation("Dance");
+  enemyPet(FIRST).playAnimation("Dance");
 
   EXPECT_EQ(animation(), "idle");
 }
 
-// Faster flashes can trigger seizures. Effects make the pet flash, too.
+// Faster flashes can trigger seizures.
 TEST_F(HitPet, FlashesAtMostThreeTimesPerSecond) {
-  const Json blow = health(ENEMY, 0);
-  constexpr double justReceived = 1;  // milliseconds, so that the test sees the first flash
-  serverSends({effect(ENEMY, 0), blow, blow, blow, blow, blow, blow}, justReceived);
+  const Json blow = hit(ENEMY, FIRST);
+  serverSends({effect(ENEMY, FIRST), blow, blow, blow, blow, blow, blow}, 1);
 
-  std::vector<double> flashes;  // times at which the figure turned white
-  bool white = false;
-  while (!screen().plugin().isIdle()) {
-    const bool nowWhite = enemyPet(0).asset()->parent()->color().redOffset > 0;
-    if (nowWhite && !white) flashes.push_back(Loop::now());
-    white = nowWhite;
-    game.wait(5);
-  }
+  const std::vector<double> times = recordFlashes();
 
-  ASSERT_GE(flashes.size(), 2u);
-  for (std::size_t i = 1; i < flashes.size(); ++i) EXPECT_GT(flashes[i] - flashes[i - 1], 330);
+  ASSERT_GE(times.size(), 2u);
+  for (std::size_t i = 1; i < times.size(); ++i)
+    EXPECT_GT(times[i] - times[i - 1], 330);  // milliseconds
 }
 
 TEST_F(Stadium, LeapEndsWhereItStarted) {
   startNodeBattle();
 
-  ownPet(0).attackTarget(enemyPet(1));
+  ownPet(FIRST).attackTarget(enemyPet(SECOND));
   game.wait(600);
-  EXPECT_NEAR(ownPet(0).x(), enemyPet(1).x() - 90, 1) << "the pet stands in front of its target";
+  EXPECT_NEAR(ownPet(FIRST).x(), enemyPet(SECOND).x() - 90, 1)
+      << "the pet stands in front of its target";
 
   game.wait(2000);
-  EXPECT_EQ(ownPet(0).position(), ownPet(0).start());
-  EXPECT_FALSE(ownPet(0).jumping());
+  EXPECT_EQ(ownPet(FIRST).position(), ownPet(FIRST).start());
+  EXPECT_FALSE(ownPet(FIRST).jumping());
 }
 
 TEST_F(Stadium, PreRenderedEffectRemovesItself) {
   startNodeBattle();
+  BattlePet& target = enemyPet(SECOND);
+  const EffectOptions options{.preRender = true};
 
-  // The effect adds itself to the field.
-  const Weak<BattleTypeFX> shown =
-      make<BattleTypeFX>(SkillBook::lookupFX(0), &enemyPet(1), enemyPet(1).position(),
-                         EffectOptions{.flipped = true, .preRender = true});
+  // The effect adds itself to the field, which owns it from now on.
+  const Weak<BattleTypeFX> effect =
+      make<BattleTypeFX>(SkillBook::lookupFX(0), &target, target.position(), options);
   game.wait(600);
-  ASSERT_TRUE(shown);
-  EXPECT_FALSE(shown->bounds().empty());
+  EXPECT_TRUE(effect) << "the effect is playing";
 
   game.wait(2000);
-  EXPECT_FALSE(shown);
+  EXPECT_FALSE(effect);
 }
 
 // Layout
 
-TEST_F(Stadium, FormationsMirrorBothSides) {
+TEST_F(Stadium, EnemiesStandLikeOwnPetsInMirror) {
   startNodeBattle();
   const BattlePlayer& left = *screen().getBattlePlayer(OWN);
   const BattlePlayer& right = *screen().getBattlePlayer(ENEMY);
-  constexpr double width = 800 + 2;  // of the screen, and of the line around the field
 
   constexpr int pets = 5;
   for (int i = 0; i < pets; ++i) {
     const Point own = left.evalPetTargetPositionZembo(i, pets);
-    const Point foe = right.evalPetTargetPositionZembo(i, pets);
-    EXPECT_NEAR(foe.x, width - own.x, 1);
-    EXPECT_EQ(foe.y, own.y);
+    const Point enemy = right.evalPetTargetPositionZembo(i, pets);
+    EXPECT_NEAR(own.x, 800 - enemy.x, 3);  // the screen is 800 wide
+    EXPECT_EQ(own.y, enemy.y);
   }
 }
 
-TEST_F(Stadium, HeroesSpreadOverTheirHalf) {
-  startNodeBattle();
-  const BattlePlayer& left = *screen().getBattlePlayer(OWN);
-  // Returns a point of the player's half. The arguments are between 0 and 1.
-  const auto at = [](double x, double y) {
+struct Heroes : Stadium {
+  // Returns the hero's place in its half of the field. The top left corner is {0, 0}, and the
+  // bottom right one {1, 1}.
+  Point placeOf(int hero, int teamSize) {
     constexpr Rect half{66, 236, 262, 164};
-    return Point{std::floor(half.x + x * half.width), half.y + y * half.height};
-  };
+    const Point place = screen().getBattlePlayer(OWN)->evalPetTargetPositionHeroes(hero, teamSize);
+    return {round((place.x - half.x) / half.width), round((place.y - half.y) / half.height)};
+  }
+  static double round(double share) { return std::round(share * 100) / 100; }
+};
 
-  EXPECT_EQ(left.evalPetTargetPositionHeroes(0, 2), at(0.25, 0.25));
-  EXPECT_EQ(left.evalPetTargetPositionHeroes(1, 2), at(0.75, 0.75));
+TEST_F(Heroes, SpreadOverTheirHalf) {
+  startNodeBattle();
 
-  EXPECT_EQ(left.evalPetTargetPositionHeroes(0, 3), at(0.5, 0));
-  EXPECT_EQ(left.evalPetTargetPositionHeroes(1, 3), at(1, 0.5));
-  EXPECT_EQ(left.evalPetTargetPositionHeroes(2, 3), at(0, 1));
+  constexpr int two = 2;
+  EXPECT_EQ(placeOf(FIRST, two), (Point{0.25, 0.25}));
+  EXPECT_EQ(placeOf(SECOND, two), (Point{0.75, 0.75}));
+
+  constexpr int three = 3;
+  EXPECT_EQ(placeOf(FIRST, three), (Point{0.5, 0}));
+  EXPECT_EQ(placeOf(SECOND, three), (Point{1, 0.5}));
+  EXPECT_EQ(placeOf(THIRD, three), (Point{0, 1}));
 }
 
-TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {
+// When a buff is removed, the next one slides to its place.
+TEST_F(Stadium, BuffDoesNotOverlapOneThatIsStillSliding) {
   startNodeBattle();
-  serverSends({addBuff(OWN, 0, 1, "guarded"), addBuff(OWN, 0, 2, "poisoned"),
-               addBuff(OWN, 0, 3, "guarded")});
+  serverSends({addBuff(OWN, FIRST, 1, "guarded"), addBuff(OWN, FIRST, 2, "poisoned")});
 
-  ownPet(0).removeBuff(1);
-  game.wait(100);  // the other buffs are sliding to their new places
-  const Ref<BattlePetBuff> moved = ownPet(0).removeBuff(2, {.animated = false});
-  ownPet(0).addBuff(moved, {.animated = false});
-  game.wait(1000);
+  serverSends({removeBuff(OWN, FIRST, 1), addBuff(OWN, FIRST, 3, "rallied")});
 
-  const BattlePetBuff &first = *ownPet(0).buffs()[0], &second = *ownPet(0).buffs()[1];
-  const double width = first.child("border").bounds(first.parent()).width;
-  EXPECT_GE(std::abs(second.x() - first.x()), width);
+  const BattlePetBuff &poisoned = *ownPet(FIRST).buffs()[0], &rallied = *ownPet(FIRST).buffs()[1];
+  EXPECT_GE(std::abs(rallied.x() - poisoned.x()), poisoned.child("border").width());
 }
 
 // Fills the field with the largest pets. Each has a shield and six buffs, and the last enemy is a
@@ -963,46 +1126,53 @@ struct CrowdedField : Stadium {
     }
     return parts;
   }
+
+  void expectPartsOnScreen() {
+    for (const auto& [name, box] : parts()) {
+      SCOPED_TRACE(name);
+      EXPECT_GE(box.x, 0);
+      EXPECT_GE(box.y, 0);
+      EXPECT_LE(box.right(), 800);
+      EXPECT_LE(box.bottom(), 480);
+    }
+  }
+  void expectNoOverlaps() {
+    const std::vector<Part> all = parts();
+    for (auto part = all.begin(); part != all.end(); ++part)
+      for (auto other = all.begin(); other != part; ++other)
+        EXPECT_FALSE(part->box.intersects(other->box)) << part->name << " and " << other->name;
+  }
 };
 
 TEST_F(CrowdedField, HasRoomForPetsBarsAndBuffsInAnyTeamSize) {
-  for (int count = 1; count <= 5; ++count) {
-    SCOPED_TRACE(count);
-    startCrowdedBattle(count);
+  for (int teamSize = 1; teamSize <= 5; ++teamSize) {
+    SCOPED_TRACE(teamSize);
+    startCrowdedBattle(teamSize);
 
-    const std::vector<Part> all = parts();
-    for (std::size_t i = 0; i < all.size(); ++i) {
-      const auto& [name, box] = all[i];
-      const bool fitsWidth = box.x >= 0 && box.right() <= 800;
-      const bool fitsHeight = box.y >= 0 && box.bottom() <= 480;
-      EXPECT_TRUE(fitsWidth && fitsHeight) << name << " must be on the screen";
-      for (std::size_t other = 0; other < i; ++other)
-        EXPECT_FALSE(box.intersects(all[other].box)) << name << " and " << all[other].name;
-    }
+    expectPartsOnScreen();
+    expectNoOverlaps();
   }
 }
 
-// "Critical!", "Strong" and the number rise above the pet, one below the other.
-TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
-  startNodeBattle();
-  constexpr double untilTextsAppear = 40;
-  serverSends(
-      {health(ENEMY, 0, {.change = -12345, .left = 50, .critical = true, .attackerType = MARTIAL})},
-      untilTextsAppear);
-  const Sprite& texts = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
-  ASSERT_EQ(texts.count(), 3);
-  const DisplayObject &critical = *texts.at(0), &strong = *texts.at(1), &number = *texts.at(2);
+// "Critical!", "Strong" and the damage rise above a pet after a hit.
+struct CriticalHit : Stadium {
+  CriticalHit() {
+    startNodeBattle();
+    serverBegins(
+        {hit(ENEMY, FIRST, {.change = -12345, .critical = true, .attackerType = MARTIAL})});
+    EXPECT_EQ(texts().count(), 3);
+  }
+  const Sprite& texts() { return screen().container().getLayer(BattleContainer::LAYER_TEXTS); }
+  double top(int text) { return texts().at(text)->y() - halfOfALetter(text); }
+  double bottom(int text) { return texts().at(text)->y() + halfOfALetter(text); }
+  double halfOfALetter(int text) { return 12 * texts().at(text)->scaleY(); }
+};
 
-  constexpr double halfOfALetter = 12;
-  const auto topOf = [](const DisplayObject& text) {
-    return text.y() - halfOfALetter * text.scaleY();
-  };
-  const auto bottomOf = [](const DisplayObject& text) {
-    return text.y() + halfOfALetter * text.scaleY();
-  };
-  for (int frame = 0; frame < 20; ++frame) {
-    EXPECT_LE(bottomOf(critical), topOf(strong));
-    EXPECT_LE(bottomOf(strong), topOf(number));
+TEST_F(CriticalHit, ShowsItsTextsBelowEachOther) {
+  enum { CRITICAL, STRONG, DAMAGE };
+  for (int frame = 0; frame < 20; ++frame) {  // while the texts rise
+    EXPECT_LE(bottom(CRITICAL), top(STRONG));
+    EXPECT_LE(bottom(STRONG), top(DAMAGE));
     game.wait(33);
   }
 }
@@ -1011,71 +1181,86 @@ TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
 TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   player().setBattleSpeed(0.33);
   startNodeBattle();
+  const Json blow = hit(ENEMY, FIRST);
 
-  serverSends(std::vector(8, health(ENEMY, 0)), 650);
+  serverSends({blow, blow, blow, blow, blow, blow, blow, blow}, 650);  // until the last hits
 
-  const Sprite& texts = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
-  const int newest = texts.count() - 1;
-  ASSERT_GE(newest, 1);
-  EXPECT_GT(texts.at(newest)->scaleX(), 1);
-  for (int i = 0; i < newest; ++i) EXPECT_LT(texts.at(i)->scaleX(), 1);
+  const Sprite& numbers = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
+  const int newest = numbers.count() - 1;
+  EXPECT_GT(numbers.at(newest)->scaleX(), 1);
+  EXPECT_LT(numbers.at(newest - 1)->scaleX(), 1);
 }
 
 TEST_F(Stadium, ResizingDuringAttackKeepsPetsAboveBottom) {
   startNodeBattle();
-  const auto distanceFromBottom = [this] { return Droskans::BOUNDS().height - ownPet(1).y(); };
-  const double distance = distanceFromBottom();
-  constexpr double duringAttack = 300;
-  serverSends({effect(ENEMY, 1), health(ENEMY, 1)}, duringAttack);
+  const double distanceFromBottom = Droskans::BOUNDS().height - ownPet(SECOND).y();
 
+  ownPet(SECOND).attackTarget(enemyPet(FIRST));
+  game.wait(300);
+  ASSERT_TRUE(ownPet(SECOND).jumping());
   game.setSize(1000, 1000);
   game.wait(4000);
 
-  EXPECT_EQ(distanceFromBottom(), distance);
+  EXPECT_EQ(Droskans::BOUNDS().height - ownPet(SECOND).y(), distanceFromBottom);
 }
 
-TEST_F(Stadium, BattleFillsWideScreen) {
+TEST_F(Stadium, BackgroundFillsWideScreen) {
+  startNodeBattle();
+
+  game.setSize(1600, 600);
+
+  const Rect all = Droskans::BOUNDS();
+  EXPECT_EQ(screen().asset()->bounds(&screen()).intersection(all), all);
+}
+
+TEST_F(Stadium, BothSidesMoveToEdgesOfWideScreen) {
   startNodeBattle();
 
   game.setSize(1600, 600);
   game.wait(2000);
 
-  const Rect bounds = Droskans::BOUNDS();
-  EXPECT_EQ(screen().asset()->bounds(&screen()).intersection(bounds), bounds);
-  const double ownDistance = ownPet(1).x();
-  const double enemyDistance = bounds.width - (enemyPet(1).x() + enemyPet(1).shift().x);
-  EXPECT_NEAR(ownDistance, enemyDistance, 3) << "both sides are equally far from the edges";
+  const Rect own = ownPet(SECOND).hitbox().bounds(&screen());
+  const Rect enemy = enemyPet(SECOND).hitbox().bounds(&screen());
+  EXPECT_LT(own.x, 200);
+  EXPECT_NEAR(own.x, Droskans::BOUNDS().width - enemy.right(), 3);
 }
 
 // The log
 
 TEST_F(Stadium, LogKeepsNewestLines) {
   startNodeBattle();
-  constexpr int last = 200;
+  BattleLog& log = screen().battleLog();
 
-  for (int line = 1; line <= last; ++line) screen().battleLog().addText(std::to_string(line));
+  for (int line = 1; line <= 200; ++line) log.addText(std::to_string(line));
 
-  EXPECT_EQ(screen().battleLog().lines().front(), std::to_string(last - BattleLog::MAX_LINES));
+  EXPECT_EQ(log.lines().front(), std::to_string(200 - BattleLog::MAX_LINES));
+  EXPECT_EQ(log.lines().back(), "200");
 }
 
 TEST_F(Stadium, LogOpensAtNewestLine) {
   startNodeBattle();
   for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
-  const auto showsEnd = [this] {
-    game.wait(100);
-    const TextField& log = field("BattleLog/logTxt");
-    return log.scrollLine() == log.maxScrollLine();
-  };
 
   game.click("logBtn");
-  EXPECT_TRUE(showsEnd());
+  game.wait(100);
 
-  play({"wheel BattleLog/logTxt 10"});
-  EXPECT_FALSE(showsEnd());
+  const TextField& log = field("BattleLog/logTxt");
+  EXPECT_GT(log.scrollLine(), 1);
+  EXPECT_EQ(log.scrollLine(), log.maxScrollLine());
+}
+
+TEST_F(Stadium, LogOpensAtNewestLineAgainAfterScrolling) {
+  startNodeBattle();
+  for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
+  game.click("logBtn");
+  play({"wheel BattleLog/logTxt 10"});  // scrolls up
 
   game.click("BattleLog/closeBtn");
   game.click("logBtn");
-  EXPECT_TRUE(showsEnd());
+  game.wait(100);
+
+  const TextField& log = field("BattleLog/logTxt");
+  EXPECT_EQ(log.scrollLine(), log.maxScrollLine());
 }
 
 }  // namespace

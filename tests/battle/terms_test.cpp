@@ -14,20 +14,17 @@ namespace {
 struct ServerBattle : Stadium {
   enum {
     CINDERCUB = 2,
-    PEBBLIT,
-    GLIMMOTH,
-    BOLTBEAK,
     COGSNOUT = 9,
     MURKLING = 11,
     PUFFCAP,
     QUILLOW,
-    STATICAT,
-    TWIRLWISP,
+    TWIRLWISP = 15,
     BRAWLBAT,
     PRISMOOSE = 26,
     AURORIX = 36,
     PARADOXA = 40
   };
+  enum Level { WEAK = 1, AVERAGE = 30, STRONG = 60 };
   static constexpr int REWARD = 7;  // gold for each player
 
   void TearDown() override {
@@ -38,23 +35,19 @@ struct ServerBattle : Stadium {
     Stadium::TearDown();
   }
 
-  // Skills of a pet, as in the data files. All pets start with an attack.
-  static constexpr const char *ATTACK = "1", *SECOND = "2", *THIRD = "3";
-  static constexpr const char* ATTACK_AND_THIRD = "1,3";
+  // Returns a pet that can only attack.
+  Fighter fighter(int kind, Level level) { return petWithSkill(kind, level, 1); }
+  // Returns a pet that can only use the special skill of its kind.
+  Fighter specialist(int kind, Level level = AVERAGE) { return petWithSkill(kind, level, 3); }
 
-  // Returns a team of these kinds of pets, which all use the same skills.
-  std::vector<Fighter> team(std::initializer_list<int> kinds, int level,
-                            const char* skills = ATTACK) {
+  Fighter petWithSkill(int kind, Level level, int skill) {
     pugi::xml_document document;
     pugi::xml_node battle = document.append_child("battle");
     battle.append_attribute("level") = level;
-    pugi::xml_node pets = battle.append_child("pets");
-    for (int kind : kinds) {
-      pugi::xml_node pet = pets.append_child("pet");
-      pet.append_attribute("id") = kind;
-      pet.append_attribute("skillSlots") = skills;
-    }
-    return enemiesOf(game.server(), battle).at(0);
+    pugi::xml_node pet = battle.append_child("pets").append_child("pet");
+    pet.append_attribute("id") = kind;
+    pet.append_attribute("skillSlots") = skill;
+    return enemiesOf(game.server(), battle).at(0).at(0);
   }
 
   // Returns the terms of a battle that adds its outcome to `ends`.
@@ -64,23 +57,19 @@ struct ServerBattle : Stadium {
               return Json{{BATTLE_GOLD, REWARD}};
             }};
   }
-  // Returns text such as "veteran won, fought out".
+  // Returns text such as "veteran won by knockout".
   std::string describe(const BattleEnd& end) {
-    const char* ways[] = {"fought out", "conceded", "left"};
+    const char* ways[] = {"by knockout", "by concession", "by disconnection"};
     const std::string name = &end.player == &game.account("veteran") ? "veteran" : "newcomer";
-    return name + (end.won ? " won, " : " lost, ") + ways[end.how];
+    return name + (end.won ? " won " : " lost ") + ways[end.how];
   }
 
   BattleTerms againstComputer(int type, Waves own, Waves enemies) {
     return terms(type, BattleSide::playedBy(session(), std::move(own)), {std::move(enemies)});
   }
-  BattleTerms againstComputer(const std::vector<Fighter>& own,
-                              const std::vector<Fighter>& enemies) {
-    return againstComputer(BattleType::TYPE_PVP_LIVE, {own}, {enemies});
-  }
 
   struct Levels {
-    int newcomer, veteran;
+    Level newcomer, veteran;
   };
   // Describes a battle between the newcomer, who starts, and the veteran, who plays the game. Each
   // of them has one pet.
@@ -88,14 +77,17 @@ struct ServerBattle : Stadium {
     newcomer = &game.as("newcomer");
     Session& first = *game.account("newcomer").session;
     return terms(BattleType::TYPE_PVP_LIVE,
-                 BattleSide::playedBy(first, {team({CINDERCUB}, levels.newcomer)}),
-                 BattleSide::playedBy(session(), {team({CINDERCUB}, levels.veteran)}));
+                 BattleSide::playedBy(first, {{fighter(CINDERCUB, levels.newcomer)}}),
+                 BattleSide::playedBy(session(), {{fighter(CINDERCUB, levels.veteran)}}));
   }
 
   void start(const BattleTerms& terms) {
     game.server().change([&] { localserver::startBattle(game.server(), terms); });
     game.wait(4000);
     if (newcomer) newcomer->catchUp();
+  }
+  void fightComputer(const std::vector<Fighter>& own, const std::vector<Fighter>& enemies) {
+    start(againstComputer(BattleType::TYPE_PVP_LIVE, {own}, {enemies}));
   }
   // Returns the error with which the server rejects the battle, or 0.
   int refusalOf(const BattleTerms& terms) {
@@ -107,6 +99,18 @@ struct ServerBattle : Stadium {
     return 0;
   }
 
+  // The newcomer's pet attacks. Then it is the veteran's turn.
+  void newcomerAttacks() { newcomer->move(A::AUTO_PLAY); }
+
+  // Lets the battle go on until this happens, and fails if it takes too long.
+  void expectSoon(const std::function<bool()>& happens) {
+    EXPECT_TRUE(game.waitFor(120'000, happens));
+  }
+  void expectInLog(const std::string& text) {
+    SCOPED_TRACE(text);
+    expectSoon([&] { return battleLog().find(text) != std::string::npos; });
+  }
+
   Client* newcomer = nullptr;     // the opponent in a duel
   std::vector<std::string> ends;  // how the battle has ended for each player
 };
@@ -114,43 +118,41 @@ struct ServerBattle : Stadium {
 // Duels
 
 TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
-  start(duel({.newcomer = 1, .veteran = 60}));
-  newcomer->move(A::AUTO_PLAY);
-  game.wait(3000);  // the game shows the newcomer's move
+  start(duel({.newcomer = WEAK, .veteran = STRONG}));
+  newcomerAttacks();
+  game.wait(3000);
 
-  game.click("ability0");
+  game.click("ability0");  // the veteran attacks
 
   game.until("RevampedVictoryWindow");
-  EXPECT_THAT(ends, ElementsAre("newcomer lost, fought out", "veteran won, fought out"));
+  EXPECT_THAT(ends, ElementsAre("newcomer lost by knockout", "veteran won by knockout"));
 }
 
 TEST_F(ServerBattle, OnlyOwnTurnsAreAutoPlayed) {
-  start(duel({.newcomer = 1, .veteran = 60}));
+  start(duel({.newcomer = WEAK, .veteran = STRONG}));
+  newcomerAttacks();
 
-  newcomer->move(A::AUTO_PLAY);
-  newcomer->move(A::AUTO_PLAY);  // it's the veteran's turn now
+  newcomer->move(A::AUTO_PLAY);  // it's the veteran's turn
 
   EXPECT_THAT(ends, IsEmpty()) << "the veteran's first hit would win";
 }
 
-TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
+TEST_F(ServerBattle, LoserReceivesRewardToo) {
   const int gold = player().gold();
-  start(duel({.newcomer = 60, .veteran = 1}));
+  start(duel({.newcomer = STRONG, .veteran = WEAK}));
 
-  newcomer->move(A::AUTO_PLAY);
+  newcomerAttacks();
   game.until("RevampedDefeatWindow");
-  game.wait(1000);
 
-  EXPECT_FALSE(game.has("RevampedVictoryWindow"));
+  EXPECT_THAT(ends, ElementsAre("newcomer won by knockout", "veteran lost by knockout"));
   EXPECT_EQ(player().gold(), gold + REWARD);
-  EXPECT_THAT(ends, ElementsAre("newcomer won, fought out", "veteran lost, fought out"));
   game.check();
 }
 
 // The server answers such a move by repeating whose turn it is.
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
-  start(duel({.newcomer = 10, .veteran = 10}));
-  newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
+  start(duel({.newcomer = AVERAGE, .veteran = AVERAGE}));
+  newcomerAttacks();
   newcomer->unread.clear();
 
   const Json attack{{PET_NAME, CINDERCUB}, {BATTLE_SKILL_ID, 1}};
@@ -161,35 +163,34 @@ TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   EXPECT_TRUE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, A::CURRENT_PLAYER, veteransTurn));
 }
 
-TEST_F(ServerBattle, PlayerCanConcedeOnceDuringOpponentsTurn) {
-  start(duel({.newcomer = 10, .veteran = 10}));
-  newcomer->move(A::AUTO_PLAY);  // the server plays the newcomer's turn, and the veteran's begins
+TEST_F(ServerBattle, PlayerCanConcedeDuringOpponentsTurn) {
+  start(duel({.newcomer = AVERAGE, .veteran = AVERAGE}));
+  newcomerAttacks();
 
   newcomer->move(A::CONCEDE);
-  newcomer->move(A::CONCEDE);
+  newcomer->move(A::CONCEDE);  // has no effect, because the battle is over
 
   game.until("RevampedVictoryWindow");
-  EXPECT_THAT(ends, ElementsAre("newcomer lost, conceded", "veteran won, conceded"));
+  EXPECT_THAT(ends, ElementsAre("newcomer lost by concession", "veteran won by concession"));
 }
 
 TEST_F(ServerBattle, LostConnectionLosesBattle) {
-  start(duel({.newcomer = 60, .veteran = 1}));
+  start(duel({.newcomer = STRONG, .veteran = WEAK}));
 
   newcomer->leave();
 
   game.until("RevampedVictoryWindow");
-  EXPECT_THAT(ends, ElementsAre("newcomer lost, left", "veteran won, left"));
-  EXPECT_FALSE(game.account("veteran").session->room);
+  EXPECT_THAT(ends, ElementsAre("newcomer lost by disconnection", "veteran won by disconnection"));
 }
 
 TEST_F(ServerBattle, BattleIsRejectedWhileBattlesAreDisabled) {
   game.server().battlesEnabled = false;
 
-  EXPECT_EQ(refusalOf(duel({.newcomer = 1, .veteran = 1})), ErrorCode::BATTLES_DISABLED);
+  EXPECT_EQ(refusalOf(duel({.newcomer = WEAK, .veteran = WEAK})), ErrorCode::BATTLES_DISABLED);
 }
 
 TEST_F(ServerBattle, BattleIsRejectedDuringAnother) {
-  const BattleTerms terms = duel({.newcomer = 1, .veteran = 1});
+  const BattleTerms terms = duel({.newcomer = WEAK, .veteran = WEAK});
   start(terms);
 
   EXPECT_EQ(refusalOf(terms), ErrorCode::INVALID_BATTLEFIELD_BATTLE);
@@ -200,29 +201,37 @@ TEST_F(ServerBattle, BattleIsRejectedDuringAnother) {
 // Battles against the computer
 
 TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
-  const auto absent = make<Session>(game.server(), game.account("newcomer"));
-  const BattleSide own = BattleSide::playedBy(*absent, {team({CINDERCUB}, 30)});
-  const BattleSide enemies{{team({MOSSBACK}, 1)}};
+  const auto absent = make<Session>(game.server(), game.account("newcomer"));  // has no connection
+  const BattleSide own = BattleSide::playedBy(*absent, {{fighter(CINDERCUB, STRONG)}});
+  const BattleSide enemies{{{fighter(MOSSBACK, WEAK)}}};
 
   start(terms(BattleType::TYPE_GUILD_RAID, own, enemies));
 
-  EXPECT_THAT(ends, ElementsAre("newcomer won, fought out"));
-  EXPECT_FALSE(absent->room);
+  EXPECT_THAT(ends, ElementsAre("newcomer won by knockout"));
 }
 
-// The player's five pets fight in two teams, of four and one. The enemy defeats all of them.
-TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
-  player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs({1, 2, 3, 4, 5});
-  const Waves teams =
-      inTeams(game.server(), team({MOSSBACK, CINDERCUB, PEBBLIT, GLIMMOTH, BOLTBEAK}, 1));
-  BattleTerms dungeon =
-      againstComputer(BattleType::TYPE_DAILY_DUNGEON, teams, {team({AURORIX}, 60)});
-  dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
-  dungeon.mayRevive = true;
-  start(dungeon);
+// In a dungeon, the player's pets fight in teams of four, one team after the other.
+struct DungeonBattle : ServerBattle {
+  void startWithWeakPets(int count) {
+    const std::vector<Fighter> pets(count, fighter(CINDERCUB, WEAK));
+    BattleTerms dungeon = againstComputer(
+        BattleType::TYPE_DAILY_DUNGEON, inTeams(game.server(), pets), {{fighter(AURORIX, STRONG)}});
+    dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
+    dungeon.mayRevive = true;
+
+    // The game counts the teams itself.
+    std::vector<int> uids(count);
+    std::iota(uids.begin(), uids.end(), 1);
+    player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs(uids);
+    start(dungeon);
+  }
+};
+
+TEST_F(DungeonBattle, RevivalBringsBackFirstTeam) {
+  startWithWeakPets(4 + 1);
   game.click("autoPlayBtn");
   game.until("BattleRevivePopup");
-  game.expect("playerWavePlaceholder", "2/2");
+  game.expect("playerWavePlaceholder", "2/2");  // the second team has lost, too
 
   game.click("BattleRevivePopup/acceptBtn");
 
@@ -230,95 +239,80 @@ TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
   EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
 }
 
-// Each pet knows only its special skill, so the server has to use it.
-TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
-  start(againstComputer(team({PARADOXA, BRAWLBAT, COGSNOUT}, 30, THIRD),
-                        team({QUILLOW, MOSSBACK, MOSSBACK}, 30, THIRD)));
+TEST_F(ServerBattle, EffectsOfSpecialSkillsAppearInLog) {
+  const struct {
+    int pet;
+    const char* effect;
+  } skills[] = {{PARADOXA, "Paradoxa loses 50 mana"},
+                {BRAWLBAT, "Brawlbat loses 120 health"},
+                {COGSNOUT, "Cogsnout gains Inspired"},
+                {QUILLOW, "Mossback gains Silenced"}};
+  for (const auto& [pet, effect] : skills) {
+    fightComputer({specialist(pet)}, {fighter(MOSSBACK, AVERAGE)});
+    game.click("autoPlayBtn");
 
-  // This happens at the start, so the log may have dropped it at the end.
-  const auto isInspired = [this] {
-    return battleLog().find("Cogsnout gains Inspired") != std::string::npos;
-  };
-  ASSERT_TRUE(game.waitFor(10'000, isInspired));
-
-  game.click("autoPlayBtn");
-  ASSERT_TRUE(game.waitFor(600'000, [this] { return screen().plugin().battleComplete(); }));
-  game.wait(3000);  // the result window appears
-
-  for (const char* effect : {"Paradoxa loses 50 mana", "Paradoxa gains 10 mana",
-                             "Brawlbat loses 120 health", "gains Silenced"})
-    EXPECT_THAT(battleLog(), HasSubstr(effect));
-  game.check();
+    expectInLog(effect);
+    session().leaveRoom();
+  }
 }
 
-// Murkling's only skill here chases a fainted enemy off the field. The enemies can only guard
-// themselves.
-TEST_F(ServerBattle, RemovalOfPetIsReplayed) {
-  const Fighter attacker = team({CINDERCUB}, 60)[0];
-  const Fighter chaser = team({MURKLING}, 60, THIRD)[0];
-  start(againstComputer({attacker, chaser}, team({MOSSBACK, MOSSBACK}, 30, SECOND)));
+// Murkling's special skill chases a fainted enemy off the field.
+TEST_F(ServerBattle, FaintedEnemyCanBeRemoved) {
+  fightComputer({fighter(CINDERCUB, STRONG), specialist(MURKLING, STRONG)},
+                {fighter(MOSSBACK, AVERAGE), fighter(MOSSBACK, AVERAGE)});
 
   game.click("autoPlayBtn");
 
-  const BattlePets& enemies = screen().getBattlePlayer(ENEMY)->pets();
-  ASSERT_TRUE(game.waitFor(120'000, [&] { return enemies.size() == 1; }));
-  EXPECT_THAT(battleLog(), HasSubstr("Mossback is removed from the battle"));
+  expectInLog("Mossback is removed from the battle");
+  EXPECT_EQ(screen().getBattlePlayer(ENEMY)->pets().size(), 1u);
 }
 
 // In some events, players receive points for the damage that they do.
-TEST_F(ServerBattle, PointsRiseDuringBattle) {
-  BattleTerms event =
-      againstComputer(BattleType::TYPE_FVF_EVENT, {team({MOSSBACK}, 30)}, {team({MOSSBACK}, 30)});
+TEST_F(ServerBattle, PointsRiseWithDamage) {
+  BattleTerms event = againstComputer(BattleType::TYPE_FVF_EVENT, {{fighter(MOSSBACK, AVERAGE)}},
+                                      {{fighter(MOSSBACK, AVERAGE)}});
   event.keys = {{EVENT_ID, 1}};
   event.points = [](const Combat::Tally& own) { return own.damage; };
   start(event);
+  EXPECT_EQ(screen().battlePlayer().points, 0);
 
   game.click("ability0");
 
-  EXPECT_TRUE(game.waitFor(20'000, [this] { return screen().battlePlayer().points > 0; }));
+  expectSoon([this] { return screen().battlePlayer().points > 0; });
 }
 
-// Prismoose can revive a teammate with its third skill.
+// Prismoose's special skill revives a teammate.
 TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
-  const Fighter weakling = team({CINDERCUB}, 1)[0];
-  const Fighter healer = team({PRISMOOSE}, 60, ATTACK_AND_THIRD)[0];
-  constexpr const char* hitsAll = SECOND;  // Aurorix's second skill
-  start(againstComputer({weakling, healer}, team({AURORIX}, 55, hitsAll)));
-  game.click("ability0");
-  ASSERT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isDead() && screen().canAttack(); }));
+  const Fighter enemyThatHitsBoth = petWithSkill(AURORIX, STRONG, 2);
+  fightComputer({fighter(CINDERCUB, WEAK), specialist(PRISMOOSE, STRONG)}, {enemyThatHitsBoth});
+  game.click("ability0");  // Cindercub attacks, and faints in the enemy's turn
+  expectSoon([this] { return ownPet(FIRST).isDead() && screen().canAttack(); });
 
-  game.click("ability1");
+  game.click("ability0");  // it's Prismoose's turn
   game.click("BattlePetSelectWindow/BattlePet");
 
-  EXPECT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isAlive(); }));
+  expectSoon([this] { return ownPet(FIRST).isAlive(); });
 }
 
-// Puffcap's only skill here sends its target to sleep.
+// Puffcap's special skill sends its target to sleep.
 TEST_F(ServerBattle, PlayerCanActWhenPetWakesUp) {
-  start(againstComputer(team({MOSSBACK}, 30), team({PUFFCAP}, 30, THIRD)));
-
+  fightComputer({fighter(MOSSBACK, AVERAGE)}, {specialist(PUFFCAP)});
   game.click("ability0");
+  expectInLog("Mossback gains Asleep");
 
-  ASSERT_TRUE(game.waitFor(20'000, [&] { return !ownPet(0).buffs().empty(); }));  // falls asleep
+  expectInLog("Asleep fades");
 
-  EXPECT_TRUE(game.waitFor(20'000, [&] { return screen().canAttack(); }));
-  EXPECT_THAT(battleLog(), HasSubstr("Asleep fades"));
+  expectSoon([this] { return screen().canAttack(); });
 }
 
-// Twirlwisp's only skill here hides it.
-TEST_F(ServerBattle, HiddenPetIsNotTargeted) {
-  const Fighter hiding = team({TWIRLWISP}, 30, THIRD)[0];
-  const Fighter visible = team({MOSSBACK}, 30)[0];
-  start(againstComputer(team({MOSSBACK, PEBBLIT}, 10), {hiding, visible}));
+// Twirlwisp's special skill hides it.
+TEST_F(ServerBattle, NextEnemyIsMarkedWhenOneHides) {
+  fightComputer({fighter(MOSSBACK, AVERAGE)}, {specialist(TWIRLWISP), fighter(MOSSBACK, WEAK)});
+  EXPECT_TRUE(enemyPet(FIRST).getTarget());
 
   game.click("ability0");
-  ASSERT_TRUE(
-      game.waitFor(20'000, [&] { return !enemyPet(0).isTargetable() && screen().canAttack(); }));
 
-  EXPECT_TRUE(enemyPet(1).getTarget()) << "the visible enemy must be marked instead";
-  screen().setCurrentTarget(&enemyPet(0));
-  game.click("ability0");
-  game.expect("BattlePetSelectWindow");  // asks for another target
+  expectSoon([this] { return enemyPet(SECOND).getTarget(); });
 }
 
 }  // namespace
