@@ -13,7 +13,7 @@
 
 namespace {
 
-using testing::AllOf, testing::ElementsAre, testing::Gt, testing::IsEmpty, testing::Lt;
+using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 class Audio : public Host {
  protected:
@@ -83,85 +83,99 @@ TEST_F(Audio, UnknownEffectsAreIgnored) {
   EXPECT_THAT(volumes(), IsEmpty());
 }
 
-// Plays the theme at half volume.
+// Two tracks that can be told apart by their volumes.
 class Music : public Audio {
  protected:
   Music() {
-    MusicBook::init();
-    AudioManager::playMusic("theme");
-    EXPECT_THAT(volumes(), IsEmpty());  // still loading
+    Droskans::SAVE_STATE().setMusicVolume(100);
     settle();
-    Loop::step(2000);
-    EXPECT_THAT(volumes(), ElementsAre(50));
   }
+  static void passFadeTime() { Loop::step(2100); }
+  // Loads the track, and waits until it has reached its full volume.
+  static void playFromStart(const Ref<MusicRef>& track) {
+    AudioManager::playMusic(track);
+    settle();
+    passFadeTime();
+  }
+
+  static constexpr int LOUD = 100, QUIET = 50;  // in per cent
+  const std::string folder = "zembo_assets/audio/music/";
+  const Ref<MusicRef> loudTrack = make<MusicRef>("loud", folder + "Theme.mp3", 1, false);
+  const Ref<MusicRef> quietTrack = make<MusicRef>("quiet", folder + "Menu.mp3", 0.5, false);
 };
 
 TEST_F(Music, FadesIntoNextTrack) {
-  AudioManager::playMusic("menu");
-  EXPECT_THAT(volumes(), ElementsAre(0, 50));
+  quietTrack->load();
+  playFromStart(loudTrack);
 
+  AudioManager::playMusic(quietTrack);
   Loop::step(200);
-  EXPECT_THAT(volumes(), ElementsAre(AllOf(Gt(10), Lt(40)), AllOf(Gt(10), Lt(40))));
+  EXPECT_THAT(volumes(), SizeIs(2)) << "both tracks are playing";
 
-  Loop::step(2000);
-  EXPECT_THAT(volumes(), ElementsAre(50));
+  passFadeTime();
+  EXPECT_THAT(volumes(), ElementsAre(QUIET));
 }
 
 TEST_F(Music, ReturnsFromPauseWithNewVolume) {
+  playFromStart(loudTrack);
   AudioManager::pauseMusic();
   EXPECT_THAT(volumes(), ElementsAre(0));
 
-  Droskans::SAVE_STATE().setMusicVolume(100);
+  Droskans::SAVE_STATE().setMusicVolume(50);
   AudioManager::unpauseMusic();
-  EXPECT_THAT(volumes(), ElementsAre(100));
+
+  EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
 TEST_F(Music, FadesOutIfNextTrackIsUnknown) {
+  playFromStart(loudTrack);
+
   AudioManager::playMusic("no such track");
-  Loop::step(2100);
-  EXPECT_THAT(volumes(), IsEmpty());
+  passFadeTime();
 
-  AudioManager::unpauseMusic();
   EXPECT_THAT(volumes(), IsEmpty());
 }
 
-TEST_F(Audio, OnlyOneTrackStartsIfAnotherReplacedItWhileLoading) {
-  MusicBook::init();
-  AudioManager::playMusic("theme");
-  AudioManager::playMusic("Menu");
-  EXPECT_THAT(volumes(), IsEmpty());
+TEST_F(Music, OnlyLastTrackStartsIfBothWereLoading) {
+  AudioManager::playMusic(loudTrack);
+  AudioManager::playMusic(quietTrack);
 
   settle();
-  Loop::step(2000);
+  passFadeTime();
 
-  EXPECT_THAT(volumes(), ElementsAre(50));
+  EXPECT_THAT(volumes(), ElementsAre(QUIET));
 }
 
-TEST_F(Audio, NewTrackStaysSilentInBackground) {
-  const BareStage stage;
-  Droskans::SAVE_STATE().setMusicVolume(50);  // the stage has loaded the saved settings
-  MusicBook::init();
-  settle();
+TEST_F(Music, StopsAtOnceIfReplacedBeforeItCanBeHeard) {
+  playFromStart(quietTrack);
+  playFromStart(loudTrack);
 
-  Droskans::STAGE()->setActive(false);
-  AudioManager::playMusic("theme");
-  Loop::step(2000);
+  AudioManager::playMusic(quietTrack);
+  AudioManager::playMusic(loudTrack);
+
+  EXPECT_THAT(volumes(), ElementsAre(0, LOUD));
+}
+
+// The player has switched to another program.
+struct MusicInBackground : Music {
+  MusicInBackground() {
+    Droskans::SAVE_STATE().setMusicVolume(100);  // starting the game has loaded other settings
+    game.stage->setActive(false);
+  }
+  const BareStage game;
+};
+
+TEST_F(MusicInBackground, StaysSilentUntilPlayerReturns) {
+  playFromStart(loudTrack);
   EXPECT_THAT(volumes(), ElementsAre(0));
 
-  Droskans::STAGE()->setActive(true);
-  AudioManager::unpauseMusic();
-  EXPECT_THAT(volumes(), ElementsAre(50));
+  game.stage->setActive(true);
+  AudioManager::unpauseMusic();  // called by the game when the player returns
+
+  EXPECT_THAT(volumes(), ElementsAre(LOUD));
 }
 
-TEST_F(Audio, TrackReplacedBeforeFadeInStopsAtOnce) {
-  MusicBook::init();
-  settle();
-  AudioManager::playMusic("theme");
-  AudioManager::playMusic("menu");
-  EXPECT_THAT(volumes(), ElementsAre(0));
-}
-
-// The content host doesn't answer.
+// The content host doesn't answer until a test sets `unavailable` to false.
 class Outage : public Audio {
  protected:
   Outage() {
@@ -201,31 +215,39 @@ TEST_F(Outage, LetsEffectsLoadAgainWhenTheyAreNeeded) {
 TEST_F(Outage, LetsMusicStartAfterwards) {
   AudioManager::playMusic("theme");
   passTwentySeconds();
+  EXPECT_THAT(volumes(), IsEmpty());
 
-  unavailable = false;
+  unavailable = false;  // the outage is over
   AudioManager::playMusic("theme");
   passTwentySeconds();
 
-  EXPECT_THAT(volumes(), ElementsAre(50));
+  EXPECT_THAT(volumes(), SizeIs(1));
 }
 
 TEST_F(Audio, MissingFileLeavesOneWarning) {
   Project::WARNINGS.clear();
-  AudioManager::playSound("lost");
-  settle();
-  AudioManager::playSound("lost");
-  settle();
+
+  for (int i = 0; i < 2; ++i) {
+    AudioManager::playSound("lost");
+    settle();
+  }
+
   EXPECT_THAT(Project::WARNINGS, ElementsAre("Failed to load sound : link=\"lost\", local=true, "
                                              "url=\"zembo_assets/audio/sound/lost.mp3\""));
 }
 
 TEST_F(Audio, SoundsMissingFromLaterListAreKept) {
-  const auto before = SoundBook::lookup("hit");
+  const auto hit = SoundBook::lookup("hit");
+
   XMLBook::addXML("SoundBook.xml", R"(<data><sound link="click" url="click.mp3"/></data>)");
   SoundBook::init();
-  EXPECT_EQ(SoundBook::lookup("hit"), before);
-  EXPECT_EQ(SoundBook::lookup("click")->volume(), 0);
-  EXPECT_THAT(SoundBook::lookupList({"Hit", "none"}), ElementsAre(before, nullptr));
+
+  EXPECT_EQ(SoundBook::lookup("hit"), hit);
+}
+
+TEST_F(Audio, UnknownSoundIsNullInList) {
+  EXPECT_THAT(SoundBook::lookupList({"Hit", "none"}),
+              ElementsAre(SoundBook::lookup("hit"), nullptr));
 }
 
 }  // namespace

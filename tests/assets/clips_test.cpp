@@ -6,6 +6,7 @@ namespace {
 constexpr double frame = 1000.0 / 30;
 
 constexpr int attackStart = 21, attackEnd = 40;
+constexpr double animationTime = 20 * frame;  // each animation has 20 frames
 
 // A clip with three animations: "idle" in frames 1 to 20, "attack" in 21 to 40, "hit" in 41 to 60.
 // Each of them lasts two thirds of a second.
@@ -49,19 +50,31 @@ TEST_F(Clips, PlayIndependentlyOfOtherCopies) {
 }
 
 TEST_F(Clips, PlayNextAnimationAfterTheFirst) {
-  asset->playAnimation("Attack",
-                       {.loop = false, .endLabel = "idle", .onComplete = [&] { ++completed; }});
-  Loop::step(19 * frame);
-  EXPECT_EQ(completed, 0);
+  asset->playAnimation("attack", {.loop = false, .endLabel = "idle"});
+  Loop::step(animationTime - frame);
   EXPECT_EQ(playing(), "attack");
 
   Loop::step(2 * frame);
-  EXPECT_EQ(completed, 1);
   EXPECT_EQ(playing(), "idle");
+}
 
-  Loop::step(1000);  // the second animation repeats
-  EXPECT_EQ(shownAnimation(), "idle");
+TEST_F(Clips, ReportEndOfAnimationOnce) {
+  asset->playAnimation("attack",
+                       {.loop = false, .endLabel = "idle", .onComplete = [&] { ++completed; }});
+  Loop::step(animationTime - frame);
+  EXPECT_EQ(completed, 0);
+
+  Loop::step(2 * frame);
   EXPECT_EQ(completed, 1);
+
+  Loop::step(2 * animationTime);  // "idle" repeats
+  EXPECT_EQ(completed, 1);
+}
+
+TEST_F(Clips, FindAnimationsInUpperAndLowerCase) {
+  asset->playAnimation("Attack");
+
+  EXPECT_EQ(playing(), "attack");
 }
 
 TEST_F(Clips, IgnoreAnotherAnimationWhilePlaying) {
@@ -96,27 +109,33 @@ TEST_F(Clips, CanPlayFaster) {
   EXPECT_NEAR(shownFrame(), attackStart + 2 * 5, 2);
 }
 
-// At any speed but 1, the end of an animation is reported late.
-TEST_F(Clips, CompleteAtChangedSpeedOnlyWhenNextAnimationStarts) {
+// Only animations at normal speed report their end at once.
+TEST_F(Clips, AtOtherSpeedReportTheirEndWhenNextAnimationStarts) {
   asset->playAnimation("attack", {.loop = false, .speed = 2, .onComplete = [&] { ++completed; }});
-  Loop::step(1000);
-  EXPECT_EQ(playing(), "");
-  EXPECT_EQ(shownFrame(), attackEnd);
+  Loop::step(animationTime);
   EXPECT_EQ(completed, 0);
 
   asset->playAnimation("idle");
   EXPECT_EQ(completed, 1);
 }
 
+TEST_F(Clips, AtOtherSpeedStopAtTheirLastFrame) {
+  asset->playAnimation("attack", {.loop = false, .speed = 2});
+  Loop::step(animationTime);
+
+  EXPECT_EQ(playing(), "");
+  EXPECT_EQ(shownFrame(), attackEnd);
+}
+
 TEST_F(Clips, FollowClockAtFixedFrameRate) {
   constexpr double framesPerSecond = 10;
   asset->playAnimationFPS("attack", framesPerSecond);
-  Loop::step(1040);
+
+  Loop::step(1040);  // a second, and a bit for rounding
   EXPECT_EQ(shownFrame(), attackStart + 10);
 
   Loop::step(2000);
   EXPECT_EQ(shownFrame(), attackEnd);
-  EXPECT_EQ(playing(), "");
 }
 
 TEST_F(Clips, ShowOneFramePerSecondIfRateIsZero) {

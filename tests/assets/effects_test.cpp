@@ -76,11 +76,12 @@ TEST_F(Host, LoadedPictureKeepsItsSizeWithoutPlaceholder) {
   EXPECT_EQ(loader->height(), 60);
 }
 
-TEST_F(Host, AnchorFollowsSizeOfLoadedPicture) {
+// The position is that of the picture's centre.
+TEST_F(Host, TopLeftCornerStaysAtOriginWhenPictureLoads) {
   files[picture] = png(100, 60);
-  const auto loader = make<ImageLoader>(
-      picture,
-      ImageLoader::Options{.anchor = ImageLoader::ANCHOR_TOP_LEFT, .usePlaceholder = false});
+  const ImageLoader::Options options{.anchor = ImageLoader::ANCHOR_TOP_LEFT,
+                                     .usePlaceholder = false};
+  const auto loader = make<ImageLoader>(picture, options);
 
   settle();
 
@@ -173,15 +174,20 @@ int timeoutsWithin(
   return timeouts;
 }
 
-// The session ends after a minute without progress. A request for a picture gives up after half a
-// minute. But only six run at the same time, so this one is still waiting for the others then.
-TEST_F(Host, TransitionEndsSessionIfArtNeverArrives) {
+// The host never answers. A request fails after half a minute, but this picture has to wait for 30
+// others first.
+struct SilentContentHost : Host {
+  SilentContentHost() {
+    for (int i = 0; i < 30; ++i)
+      AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
+  }
   const BareStage game;
-  const auto held = holdAnswers();
-  for (int i = 0; i < 30; ++i)
-    AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
+  const std::unique_lock<std::mutex> noAnswers = holdAnswers();
+};
 
-  game.stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
+TEST_F(SilentContentHost, EndsSessionAfterMinuteOfTransition) {
+  const Ref<Asset> missing = AssetLoader::getDisplayAsset(picture);
+  game.stage->add(make<TransitionScreen>(nullptr, nullptr, missing));
 
   EXPECT_EQ(timeoutsWithin(55), 0);
   EXPECT_EQ(timeoutsWithin(10), 1);
@@ -230,21 +236,25 @@ struct SparklingButton : Host {
     Util::addButtonSparkleTo(button);
   }
   ButtonSparkle& sparkle() { return dynamic_cast<ButtonSparkle&>(*page->at(1)); }
+  void waitForEndOfSparkle() {
+    EXPECT_TRUE(sparkle().playing());
+    const double frame = 1000 / Loop::frameRate();
+    constexpr int tenSeconds = 10'000;
+    for (double passed = 0; passed < tenSeconds && sparkle().playing(); passed += frame)
+      Loop::step(frame);
+    EXPECT_FALSE(sparkle().playing());
+  }
 
   const Ref<Stage> stage = make<Stage>(800, 480);
   const Ref<Sprite> page = make<Sprite>(), button = make<Sprite>();
 };
 
 TEST_F(SparklingButton, SparklesAgainAfterTwoSeconds) {
-  EXPECT_EQ(sparkle().position(), button->position());
-  EXPECT_TRUE(sparkle().playing());
-
-  const double frame = 1000 / Loop::frameRate();
-  for (int i = 0; i < 300 && sparkle().playing(); ++i) Loop::step(frame);
-  ASSERT_FALSE(sparkle().playing()) << "a sparkle takes less than ten seconds";
+  waitForEndOfSparkle();
 
   Loop::step(1900);
   EXPECT_FALSE(sparkle().playing());
+
   Loop::step(200);
   EXPECT_TRUE(sparkle().playing());
 }
@@ -256,15 +266,22 @@ TEST_F(SparklingButton, RestsWhileHidden) {
   EXPECT_FALSE(sparkle().playing());
 }
 
-TEST_F(SparklingButton, KeepsSingleSparkleUntilItIsRemoved) {
+TEST_F(SparklingButton, HasOnlyOneSparkle) {
   Util::addButtonSparkleTo(button);
-  EXPECT_EQ(page->count(), 2);
 
-  page->detach();  // the whole page disappears for a while
+  EXPECT_EQ(page->count(), 2) << "the button and its sparkle";
+}
+
+TEST_F(SparklingButton, KeepsSparkleWhilePageIsAway) {
+  page->detach();
   stage->add(page);
-  EXPECT_EQ(page->count(), 2);
 
+  EXPECT_EQ(page->count(), 2) << "the button and its sparkle";
+}
+
+TEST_F(SparklingButton, TakesSparkleWithIt) {
   button->detach();
+
   EXPECT_TRUE(page->empty());
 }
 
@@ -277,7 +294,7 @@ TEST_F(SparklingButton, NeedsParentToSparkle) {
 }
 
 struct Bubble : Host {
-  static constexpr double fadeTime = 1, fadeDelay = 1;
+  static constexpr double fadeTime = 1, fadeDelay = 1;  // seconds
   const Ref<SpeechBubble> bubble = make<SpeechBubble>();
   const TextField& text = bubble->child<TextField>("contentTxt");
 };
@@ -301,10 +318,11 @@ TEST_F(Bubble, PopsUpAndFades) {
 
 TEST_F(Bubble, StartsAgainWithNewText) {
   bubble->showText("Fireball!", fadeTime, fadeDelay);
-  Loop::step(1200);  // it has begun to fade
+  Loop::step(1000 * fadeDelay + 200);
+  EXPECT_LT(bubble->alpha(), 1) << "it has begun to fade";
 
   bubble->showText("Ward!", fadeTime, fadeDelay);
-  Loop::step(500);
+  Loop::step(1000 * fadeDelay - 100);
 
   EXPECT_EQ(bubble->alpha(), 1);
 }

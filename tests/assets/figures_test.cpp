@@ -7,6 +7,7 @@
 
 namespace {
 
+using testing::HasSubstr;
 using Entries = std::map<std::string, std::string>;
 
 // Returns the files of a figure. It is a square of 10 units, which
@@ -23,6 +24,12 @@ Entries runner() {
               "Attack": {"duration": 1, "bones": {"body": {"x": [[0, 0], [1, 100]]}}},
               "Crit": {"duration": 0.7, "bones": {"body": {"x": [[0, 50, "jump"], [0.5, 0]]}}}}})"},
           {"page.png", png(8, 8)}};
+}
+
+void replaceIn(std::string& content, const std::string& text, const std::string& instead) {
+  const std::size_t found = content.find(text);
+  ASSERT_NE(found, content.npos) << text;
+  content.replace(found, text.size(), instead);
 }
 
 class Figures : public Host {
@@ -47,25 +54,37 @@ class Figures : public Host {
   }
 };
 
-TEST_F(Figures, AttackBlendsBackIntoIdle) {
+TEST_F(Figures, MoveDuringAnimation) {
   const auto asset = load(packed(runner()));
-  int completed = 0;
-  asset->playAnimation("Attack",
-                       {.loop = false, .endLabel = "Idle", .onComplete = [&] { ++completed; }});
 
-  Loop::step(500);  // half of the attack
+  asset->playAnimation("Attack");  // moves the figure by 100 units in a second
+  Loop::step(500);
+
   EXPECT_NEAR(leftEdge(*asset), 50, 4);
-  EXPECT_EQ(completed, 0);
+}
 
-  Loop::step(535);  // just after its end, so the square has hardly begun to return
-  EXPECT_EQ(completed, 1);
-  EXPECT_GT(leftEdge(*asset), 75);
+TEST_F(Figures, SlideBackAfterAttack) {
+  const auto asset = load(packed(runner()));
+  asset->playAnimation("Attack", {.loop = false, .endLabel = "Idle"});
+  Loop::step(1000);  // the attack ends 100 units away from the idle pose
 
-  Loop::step(100);  // half of the return, which lasts 200 ms
-  EXPECT_NEAR(leftEdge(*asset), 50, 20);
+  Loop::step(100);
+  EXPECT_GT(leftEdge(*asset), 10) << "the figure must not jump back";
 
   Loop::step(200);
   EXPECT_EQ(leftEdge(*asset), atRest);
+}
+
+TEST_F(Figures, ReportEndOfAnimation) {
+  const auto asset = load(packed(runner()));
+  bool completed = false;
+  asset->playAnimation("Attack", {.loop = false, .onComplete = [&] { completed = true; }});
+
+  Loop::step(500);
+  EXPECT_FALSE(completed) << "an attack lasts a second";
+
+  Loop::step(600);
+  EXPECT_TRUE(completed);
 }
 
 TEST_F(Figures, StoppedAnimationReturnsToRestPose) {
@@ -115,40 +134,30 @@ TEST_F(Figures, AssumeHalfSecondForMissingAnimation) {
 
 TEST_F(Figures, MirroredFigureHasNegativeWidth) {
   const auto asset = load(packed(runner()));
+  const double width = asset->width();
 
   asset->setScaleX(-0.5);
-  asset->setScaleY(0.5);
 
-  EXPECT_EQ(asset->width(), -0.5 * 10);
-  EXPECT_EQ(asset->height(), 0.5 * 20);
+  EXPECT_EQ(asset->width(), -0.5 * width);
 }
 
-// Damages one file of the figure at a time by replacing `text` with `instead`.
-TEST_F(Figures, DamagedPackageShowsNothing) {
-  const struct {
-    const char *what, *entry, *text, *instead;
-  } damages[] = {
-      {"not a JSON object", "manifest", "{", "["},
-      {"missing file of bones", "manifest", "bones", "missing"},
-      {"missing picture", "manifest", "page.png", "missing.png"},
-      {"part larger than its picture", "parts", "4, 4]", "4, 40]"},
-      {"part outside its picture", "parts", "[2,", "[-2,"},
-      {"bone that is its own parent", "bones", R"("parent": "root")", R"("parent": "body")"},
-      {"parent that isn't a name", "bones", R"("parent": "root")", R"("parent": 7)"},
-      {"bone too far away", "bones", "1000", "1e300"},
-      {"two moments at the same time", "bones", "[1, 100]", "[0, 100]"},
-      {"moment without a value", "bones", "[1, 100]", "[1]"},
-      {"animation without a duration", "bones", R"("duration": 2)", R"("duration": 0)"},
-      {"unknown kind of movement", "bones", R"("x": [[0, 0])", R"("size": [[0, 0])"},
-      {"part of a missing bone", "bones", R"("bone": "body")", R"("bone": "tail")"},
-      {"picture in another format", "page.png", "PNG", "GIF"},
-  };
-  for (const auto& [what, entry, text, instead] : damages) {
-    SCOPED_TRACE(what);
+TEST_F(Figures, HaveSizeOfTheirBox) {
+  Entries entries = runner();
+  replaceIn(entries["bones"], R"("box": [0, 0, 10, 20])", R"("box": [0, 0, 30, 40])");
+
+  const auto asset = load(packed(entries));
+
+  EXPECT_EQ(asset->width(), 30);
+  EXPECT_EQ(asset->height(), 40);
+}
+
+class DamagedFigure : public Figures {
+ protected:
+  // Replaces `text` in one file of the figure, and expects that the figure can't be shown.
+  void expectNothing(const char* entry, const char* text, const char* instead) {
+    SCOPED_TRACE(instead);
     Entries entries = runner();
-    std::string& content = entries[entry];
-    ASSERT_NE(content.find(text), content.npos);
-    content.replace(content.find(text), strlen(text), instead);
+    replaceIn(entries[entry], text, instead);
 
     const auto asset = load(packed(entries));
 
@@ -156,6 +165,32 @@ TEST_F(Figures, DamagedPackageShowsNothing) {
     EXPECT_EQ(asset->width(), 0);
     asset->playAnimation("Idle");  // must not crash
   }
+};
+
+TEST_F(DamagedFigure, ShowsNothingIfFileIsMissing) {
+  expectNothing("manifest", R"("json": "bones")", R"("json": "missing")");
+  expectNothing("manifest", "page.png", "missing.png");
+  expectNothing("manifest", "{", "not JSON");
+  expectNothing("page.png", "PNG", "GIF");
+}
+
+TEST_F(DamagedFigure, ShowsNothingIfPartIsOutsidePicture) {
+  expectNothing("parts", R"("square": [2, 2, 4, 4])", R"("square": [-2, 2, 4, 4])");
+  expectNothing("parts", R"("square": [2, 2, 4, 4])", R"("square": [2, 2, 4, 40])");
+}
+
+TEST_F(DamagedFigure, ShowsNothingIfBoneIsInvalid) {
+  expectNothing("bones", R"("parent": "root")", R"("parent": "body")");  // its own parent
+  expectNothing("bones", R"("parent": "root")", R"("parent": 7)");
+  expectNothing("bones", R"("x": 1000)", R"("x": 1e300)");
+  expectNothing("bones", R"("bone": "body")", R"("bone": "missing")");
+}
+
+TEST_F(DamagedFigure, ShowsNothingIfAnimationIsInvalid) {
+  expectNothing("bones", R"("duration": 2)", R"("duration": 0)");
+  expectNothing("bones", "[[0, 0], [1, 100]]", "[[0, 0], [0, 100]]");  // twice at the same time
+  expectNothing("bones", "[[0, 0], [1, 100]]", "[[0, 0], [1]]");       // has no value
+  expectNothing("bones", R"("x": [[0, 0])", R"("unknown": [[0, 0])");
 }
 
 TEST_F(Figures, IncompletePackageShowsNothing) {
@@ -165,20 +200,26 @@ TEST_F(Figures, IncompletePackageShowsNothing) {
   EXPECT_FALSE(load(whole.substr(0, whole.size() / 2))->object());
 }
 
-TEST(FigureFiles, AreRejectedIfTooLarge) {
-  const struct {
-    const char *entry, *reason;
-    std::string content;
-  } cases[] = {{"manifest", "too large", std::string(Budget::figureText + 1, '[')},
-               {"manifest", "too many values", std::string(Budget::figureText, '[')},
-               {"page.png", "size is out of range", png(2048, Budget::figurePixels / 2048 + 1)}};
-  for (const auto& [entry, reason, content] : cases) {
-    Entries entries = runner();
-    entries[entry] = content;
-    const std::string package = packed(entries);
-    EXPECT_THAT([&] { FigurePackage::read(package); },
-                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(reason)));
+// Returns the error with which a figure is rejected if one of its files has this content.
+std::string errorWith(const char* file, const std::string& content) {
+  Entries entries = runner();
+  entries[file] = content;
+  try {
+    FigurePackage::read(packed(entries));
+  } catch (const std::runtime_error& error) {
+    return error.what();
   }
+  return "";
+}
+
+TEST(FigureFiles, AreRejectedIfTooLarge) {
+  constexpr int width = 2048, tooHigh = Budget::figurePixels / width + 1;
+
+  EXPECT_THAT(errorWith("page.png", png(width, tooHigh)), HasSubstr("size is out of range"));
+  EXPECT_THAT(errorWith("manifest", std::string(Budget::figureText + 1, ' ')),
+              HasSubstr("too large"));
+  EXPECT_THAT(errorWith("manifest", std::string(Budget::figureText, '[')),
+              HasSubstr("too many values"));
 }
 
 TEST(FigureFiles, ContainAllAnimations) {

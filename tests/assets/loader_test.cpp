@@ -90,21 +90,26 @@ TEST_F(Host, PathMayContainSpecialCharacters) {
 }
 
 // Each picture needs 16 MB of memory, and the cache has room for eight of them.
-TEST_F(Host, UnusedPicturesMakeRoomForNewOnes) {
-  constexpr int roomFor = 8, last = roomFor + 1;
-  const auto path = [](int i) { return "zembo_assets/" + std::to_string(i) + ".png"; };
-  const std::string large = png(2048, 2048);
-  for (int i = 0; i <= last; ++i) files[path(i)] = large;
-
-  const auto shown = AssetLoader::getDisplayAsset(path(0));
-  for (int i = 1; i <= last; ++i) {
-    AssetLoader::getDisplayAsset(path(i));
+class LargePictures : public Host {
+ protected:
+  static std::string path(int number) { return "zembo_assets/" + std::to_string(number) + ".png"; }
+  Ref<Asset> load(int number) {
+    files[path(number)] = large;
+    const Ref<Asset> asset = AssetLoader::getDisplayAsset(path(number));
     settle();
+    return asset;
   }
+  const std::string large = png(2048, 2048);
+};
 
-  EXPECT_TRUE(AssetLoader::urlIsCached(path(0)));  // the oldest one, but it is still shown
-  EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
-  EXPECT_TRUE(AssetLoader::urlIsCached(path(last)));
+TEST_F(LargePictures, MakeRoomForNewOnesUnlessTheyAreShown) {
+  const Ref<Asset> shown = load(1);
+
+  for (int unused = 2; unused <= 10; ++unused) load(unused);
+
+  EXPECT_TRUE(AssetLoader::urlIsCached(path(1))) << "this one is still shown";
+  EXPECT_FALSE(AssetLoader::urlIsCached(path(2))) << "the oldest one that isn't shown";
+  EXPECT_TRUE(AssetLoader::urlIsCached(path(10))) << "the newest one";
 }
 
 TEST_F(Host, HugePictureInSmallFileIsRejected) {
@@ -198,22 +203,38 @@ TEST_F(HostOutage, DelaysPicturesIfItIsShort) {
   EXPECT_TRUE(picture->bitmap());
 }
 
-TEST_F(HostOutage, LeavesPicturesEmptyUntilTheyAreNeededAgain) {
-  constexpr int tooManyRequests = 429;  // the client keeps trying for ten seconds
-  rejectionStatus = tooManyRequests;
+TEST_F(HostOutage, LeavesPictureEmptyIfItIsLong) {
   const auto lost = AssetLoader::getDisplayAsset(hero);
-  passSeconds(20);
+  passSeconds(20);  // the game keeps trying for ten seconds
   EXPECT_TRUE(lost->loaded());
   EXPECT_FALSE(lost->bitmap());
 
-  unavailable = false;
   const int requests = asked(hero);
   passSeconds(60);
-  EXPECT_EQ(asked(hero), requests);
+  EXPECT_EQ(asked(hero), requests) << "the game has given up";
+}
 
+TEST_F(HostOutage, LetsPictureLoadWhenItIsNeededAgain) {
+  AssetLoader::getDisplayAsset(hero);
+  passSeconds(20);  // the game keeps trying for ten seconds
+
+  unavailable = false;
   const auto next = AssetLoader::getDisplayAsset(hero);
   passSeconds(1);
+
   EXPECT_TRUE(next->bitmap());
+}
+
+// With this status, a host asks its clients to come back later.
+TEST_F(HostOutage, IncludesTooManyRequests) {
+  rejectionStatus = 429;
+  const auto picture = AssetLoader::getDisplayAsset(hero);
+  passSeconds(6);
+  EXPECT_FALSE(picture->loaded());
+
+  unavailable = false;
+  passSeconds(3);
+  EXPECT_TRUE(picture->bitmap());
 }
 
 // Without a timeout, a battle would wait for its pictures until the session ends.
@@ -288,12 +309,12 @@ TEST_F(DeviceCache, IsClearedByNewVersion) {
     EXPECT_TRUE(show(hero));
   };
   files[hero] = png(8, 8);
-
   startVersion("old");
   startVersion("old");
   EXPECT_EQ(asked(hero), 1);
 
   startVersion("new");
+
   EXPECT_EQ(asked(hero), 2);
 }
 

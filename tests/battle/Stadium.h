@@ -21,7 +21,6 @@
 
 using namespace EsConstants;
 using Json = localserver::Json;
-using A = BattleAction;
 
 // A battle room in which nobody plays. It stores the moves of the game.
 struct ScriptedRoom : localserver::GameRoom {
@@ -161,7 +160,7 @@ struct Stadium : PlayTest {
     game.wait(milliseconds);
   }
   // Sends these actions to the game, and returns while it is still showing the first one.
-  void serverBegins(const std::vector<Json>& actions) { serverSends(actions, 50); }
+  void startShowing(const std::vector<Json>& actions) { serverSends(actions, 50); }
 
   static Json action(int code, Json values = Json::object()) {
     values[ACTION_TYPE] = code;
@@ -173,7 +172,7 @@ struct Stadium : PlayTest {
   }
 
   static Json healthChange(Side side, int pet, const HealthChange& health) {
-    return petAction(A::HEALTH_CHANGE, side, pet,
+    return petAction(BattleAction::HEALTH_CHANGE, side, pet,
                      {{BATTLE_HEALTH_CHANGE, health.change},
                       {BATTLE_PET_CURRENT_HEALTH, health.left},
                       {BATTLE_EFFECT_CRIT, health.critical},
@@ -186,47 +185,54 @@ struct Stadium : PlayTest {
   }
   static Json faint(Side side, int pet) { return hit(side, pet, {.change = -100, .left = 0}); }
   static Json shield(Side side, int pet, int points) {
-    return petAction(A::SHIELD, side, pet, {{BATTLE_SHIELD, points}});
+    return petAction(BattleAction::SHIELD, side, pet, {{BATTLE_SHIELD, points}});
+  }
+  static Json revive(Side side, int pet) {
+    return healthChange(side, pet, {.change = 40, .left = 40});
   }
   // Shows the first animation of the catalogue on a pet.
-  static Json effect(Side side, int pet) { return petAction(A::FX, side, pet, {{BATTLE_FX, 0}}); }
+  static Json effect(Side side, int pet) {
+    return petAction(BattleAction::FX, side, pet, {{BATTLE_FX, 0}});
+  }
   // `index` identifies the buff on this pet.
   static Json addBuff(Side side, int pet, int index, std::string_view link) {
     int id = 0;
     while (SkillBook::lookupBuff(id)->link() != link) ++id;
     return petAction(
-        A::BUFF_ADD, side, pet,
+        BattleAction::BUFF_ADD, side, pet,
         {{BATTLE_PET_BUFF_INDEX, index}, {BATTLE_PET_BUFF_ID, id}, {BATTLE_PET_BUFF_DURATION, 2}});
   }
   static Json removeBuff(Side side, int pet, int index) {
-    return petAction(A::BUFF_REMOVE, side, pet, {{BATTLE_PET_BUFF_INDEX, index}});
+    return petAction(BattleAction::BUFF_REMOVE, side, pet, {{BATTLE_PET_BUFF_INDEX, index}});
   }
   static Json addPet(Side side, Json pet) {
     pet[BATTLE_PLAYER_INDEX] = side;
-    return action(A::PET_ADD, std::move(pet));
+    return action(BattleAction::PET_ADD, std::move(pet));
   }
 
   static Json turnOf(int side, int pet = 0) {
-    return action(A::CURRENT_PLAYER,
+    return action(BattleAction::CURRENT_PLAYER,
                   {{BATTLE_CURRENT_PLAYER_INDEX, side}, {BATTLE_CURRENT_PET_INDEX, pet}});
   }
-  static Json nextWave() { return action(A::ADVANCE_WAVE); }
-  static Json reviveOffer() { return action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_CHECK}}); }
+  static Json nextWave() { return action(BattleAction::ADVANCE_WAVE); }
+  static Json reviveOffer() {
+    return action(BattleAction::REVIVE, {{BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}});
+  }
   // The server rejects a revival, because the player has only this many diamonds.
   static Json tooFewDiamonds(int diamonds) {
-    return action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_STATUS},
-                              {ACTION_ERROR, ErrorCode::INSUFFICIENT_FUNDS},
-                              {CHARACTER_CREDITS, diamonds}});
+    return action(BattleAction::REVIVE, {{BATTLE_REVIVE_ACTION, BattleAction::RES_STATUS},
+                                         {ACTION_ERROR, ErrorCode::INSUFFICIENT_FUNDS},
+                                         {CHARACTER_CREDITS, diamonds}});
   }
   static Json battleWonBy(Side winner) {
-    return action(A::COMPLETE, {{BATTLE_PLAYER_INDEX, winner}});
+    return action(BattleAction::COMPLETE, {{BATTLE_PLAYER_INDEX, winner}});
   }
   static constexpr int BATTLE_REWARD = 50;  // gold in results()
   // Returns the reward of the battle. `values` are added to the usual ones, or replace them.
   static Json results(const Json& values = Json::object()) {
     Json all{{BATTLE_GOLD, BATTLE_REWARD}, {BATTLE_BPS, 0}, {BATTLE_EXP, 0}};
     all.update(values);
-    return action(A::RESULTS, std::move(all));
+    return action(BattleAction::RESULTS, std::move(all));
   }
   // Lets the player win the battle, and waits until the victory window is open.
   void win(const Json& reward = results()) { serverSends({battleWonBy(OWN), reward}, 4000); }

@@ -37,6 +37,7 @@ struct WholeBattle : SharedServer {
     game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = team;
     bringToNextLevel(DRIBBLEFIN);
     game.account("veteran").state()[CHARACTER_ZONES][0][ZONE_STARS][NODE] = STARS;
+    game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the record of the first isle
     game.login("veteran");
   }
 
@@ -94,6 +95,14 @@ struct WholeBattle : SharedServer {
     game.untilGone("BattleScreen");
     game.wait(2000);
   }
+  // Wins a battle, and closes everything that it leaves on the screen.
+  void fightAndClean() {
+    startBattle();
+    game.click("autoPlayBtn");
+    leaveVictory();
+    game.wait(5000);
+    DialogManager::clearDialogs();
+  }
   void dropConnection() {
     tellServer("drop");
     reconnect();
@@ -133,7 +142,7 @@ struct NewSkills : WholeBattle {
   }
 };
 
-// Without this protection, the second click would reach the button below and leave the battle.
+// The second click of a double click hits the button below, which would leave the battle.
 TEST_F(NewSkills, AreAllAnnouncedDespiteDoubleClick) {
   startBattle();
   game.click("autoPlayBtn");
@@ -210,14 +219,8 @@ TEST_F(LostTeam, CanStillBeRevivedAfterVisitToShop) {
   game.check();
 }
 
-struct NewDifficulty : WholeBattle {
-  void SetUp() override {
-    game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the record of the first isle
-    WholeBattle::SetUp();
-  }
-};
-
-TEST_F(NewDifficulty, FirstVictoryMatchesServer) {
+// The player hasn't won any hard battle on the first isle yet.
+TEST_F(WholeBattle, FirstHardVictoryMatchesServer) {
   startBattle({.difficulty = HARD, .node = 1});
 
   autoPlay();
@@ -244,7 +247,9 @@ struct UnwonNodes : WholeBattle {
         {{ZONE_NODE_COMPLETES, {0, 1, 1, 1}}, {ZONE_STARS, {-1, 3, 3, 3}}});
     WholeBattle::SetUp();
   }
-  void fight(int node = 4) {
+  static constexpr int UNWON_NODE = 4;
+
+  void fight(int node) {
     chooseTeam(node);
     game.click("fightIcon");
     game.click("autoPlayBtn");
@@ -254,7 +259,7 @@ struct UnwonNodes : WholeBattle {
 TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
   constexpr int reward = 80;  // gold for winning either of the nodes
   const int gold = player().gold(), exp = player().getPet(CINDERCUB)->exp();
-  for (int node : {4, 5}) {
+  for (int node : {UNWON_NODE, UNWON_NODE + 1}) {
     fight(node);
     leaveVictory();
     game.check();
@@ -265,34 +270,34 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
 
   EXPECT_EQ(player().gold(), gold + 2 * reward);
   EXPECT_GT(player().getPet(CINDERCUB)->exp(), exp);
-  EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(5), 1);
+  EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(UNWON_NODE), 1);
 }
 
 TEST_F(UnwonNodes, UnfinishedBattleDoesNotCountIfConnectionDrops) {
-  fight();
+  fight(UNWON_NODE);
 
   dropConnection();
 
-  EXPECT_EQ(winsInGame(4), 0);
+  EXPECT_EQ(winsInGame(UNWON_NODE), 0);
 }
 
 TEST_F(UnwonNodes, VictoryCountsIfConnectionDropsDuringLastAttack) {
-  fight();
-  ASSERT_TRUE(game.waitFor(600'000, [this] { return winsOnServer(4) == 1; }));
+  fight(UNWON_NODE);
+  ASSERT_TRUE(game.waitFor(600'000, [this] { return winsOnServer(UNWON_NODE) == 1; }));
   ASSERT_FALSE(game.has("RevampedVictoryWindow")) << "the game is still showing the last attack";
 
   dropConnection();
 
-  EXPECT_EQ(winsInGame(4), 1);
+  EXPECT_EQ(winsInGame(UNWON_NODE), 1);
 }
 
 TEST_F(UnwonNodes, VictoryCountsOnceIfConnectionDropsAfterwards) {
-  fight();
+  fight(UNWON_NODE);
   game.until("RevampedVictoryWindow");
 
   dropConnection();
 
-  EXPECT_EQ(winsInGame(4), 1);
+  EXPECT_EQ(winsInGame(UNWON_NODE), 1);
   expectServerToAgree();
 }
 
@@ -498,18 +503,10 @@ TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {
 }
 
 TEST_F(WholeBattle, BattlesDoNotLeakObjects) {
-  const auto fight = [this] {
-    startBattle();
-    game.click("autoPlayBtn");
-    leaveVictory();
-    game.wait(5000);
-    DialogManager::clearDialogs();
-  };
-  fight();  // also loads art that stays in memory
-  fight();
+  for (int i = 0; i < 2; ++i) fightAndClean();  // also loads art that stays in memory
   const int before = watchedObjects();
 
-  fight();
+  fightAndClean();
 
   // Pictures of new loot add a few objects, but a leaked battle would add several hundred.
   EXPECT_LT(watchedObjects(), before + 50);

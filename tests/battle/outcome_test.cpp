@@ -37,7 +37,7 @@ TEST_F(Stadium, RejectedMoveCanBeRepeated) {
   dismiss("Not now.");
   game.click("ability0");
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL, A::SKILL));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL, BattleAction::SKILL));
 }
 
 TEST_F(Stadium, UnansweredMoveIsReportedAfterHalfMinute) {
@@ -46,7 +46,7 @@ TEST_F(Stadium, UnansweredMoveIsReportedAfterHalfMinute) {
 
   game.wait(31'000);
 
-  ASSERT_THAT(sentActions(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
+  ASSERT_THAT(sentActions(), ElementsAre(BattleAction::SKILL, BattleAction::SKILL_TIMEOUT));
   const ServerObject& report = moves.back();
   EXPECT_EQ(report.getObject(EsConstants::SKILL_TIMEOUT).getInteger(BATTLE_SKILL_ID), VINE_WHIP);
 }
@@ -54,11 +54,11 @@ TEST_F(Stadium, UnansweredMoveIsReportedAfterHalfMinute) {
 // With this action, the server says that the battle has taken too long.
 TEST_F(Stadium, TimeOutOfServerConcedesBattle) {
   startNodeBattle();
-  serverSends({action(A::SKILL_TIMEOUT)});
+  serverSends({action(BattleAction::SKILL_TIMEOUT)});
 
   game.click("RevampedDialogWindow/closeBtn");
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
 }
 
 TEST_F(Stadium, UnansweredMoveEndsSession) {
@@ -83,7 +83,7 @@ TEST_F(Stadium, LongTurnsDoNotEndSession) {
   serverSends({turnOf(OWN)});
 
   game.click("ability0");
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
 }
 
 // Quitting
@@ -123,13 +123,13 @@ TEST_F(Stadium, TurnThatServerPlaysCannotBePaused) {
 TEST_F(Stadium, AutoPlayedBattleCanBeQuitDuringBanner) {
   startNodeBattle();
   game.click("autoPlayBtn");
-  serverBegins({nextWave()});
+  startShowing({nextWave()});
 
   chooseToQuit();
   game.click("yesBtn");
   game.wait(2000);
 
-  EXPECT_EQ(sentActions().back(), A::CONCEDE);
+  EXPECT_EQ(sentActions().back(), BattleAction::CONCEDE);
 }
 
 TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
@@ -140,7 +140,7 @@ TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   game.click("yesBtn");
   game.wait(100);
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
 }
 
 // The server doesn't answer players who concede after the end.
@@ -171,7 +171,7 @@ TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
 TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
   startNodeBattle();
 
-  serverSends({action(A::COMPLETE)});
+  serverSends({action(BattleAction::COMPLETE)});
   game.click("quitBtn");
 
   game.untilGone("BattleScreen");
@@ -196,7 +196,7 @@ TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
   game.wait(ServerPlugin::TIMEOUT + 1000);
   game.click("acceptBtn");
 
-  EXPECT_EQ(moves.back().getInteger(BATTLE_REVIVE_ACTION), A::RES_BUY);
+  EXPECT_EQ(moves.back().getInteger(BATTLE_REVIVE_ACTION), BattleAction::RES_BUY);
 }
 
 TEST_F(Stadium, RejectedRevivalIsOfferedAgain) {
@@ -216,7 +216,7 @@ TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
 
   serverSends({faint(OWN, FIRST), faint(OWN, SECOND), battleWonBy(ENEMY)});
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::RESULTS));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::RESULTS));
   EXPECT_TRUE(moves.back().getBoolean(BATTLE_DEAD));
   EXPECT_THAT(room->sessions, IsEmpty()) << "the game must leave the battle's room";
 }
@@ -250,7 +250,7 @@ TEST_F(Stadium, ReviveOfferAcceptsOneAnswer) {
   game.click(accept);  // too late, because the player has already declined
   game.wait(1000);
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
 }
 
 // The server repeats the offer after a time-out.
@@ -266,17 +266,16 @@ TEST_F(Stadium, RepeatedReviveOfferOpensOneWindow) {
 
 // The result windows
 
-struct BattleChat : Stadium {
-  void acceptTerms() {
-    game.click("Chat");
-    game.click("yesBtn");
-    game.click("RevampedChatAgreementWindow/yesBtn");
-    game.click("RevampedChatWindow/closeBtn");
-  }
-};
+// Players can't write before they have accepted the terms.
+void acceptChatTerms(Driver& game) {
+  game.click("Chat");
+  game.click("yesBtn");
+  game.click("RevampedChatAgreementWindow/yesBtn");
+  game.click("RevampedChatWindow/closeBtn");
+}
 
-TEST_F(BattleChat, KeepsUnsentMessageAfterVictory) {
-  acceptTerms();
+TEST_F(Stadium, UnsentChatMessageSurvivesVictory) {
+  acceptChatTerms(game);
   startNodeBattle();
   game.click("chatBtn");
   game.type("Well pl");
@@ -315,7 +314,8 @@ TEST_F(NewVictoryWindow, DoesNotInterceptClickOnProfile) {
   EXPECT_TRUE(tansy.heard(FriendDALC::RECEIVE_REQUEST));
 }
 
-// After a victory, the pause button opens the victory window if it is missing.
+// After a victory, the pause button opens the victory window if it is missing, and reports an
+// error. Here, the window has just appeared.
 TEST_F(NewVictoryWindow, IsNotOpenedTwiceByPauseButton) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
@@ -325,6 +325,7 @@ TEST_F(NewVictoryWindow, IsNotOpenedTwiceByPauseButton) {
   game.click(pause);
 
   EXPECT_FALSE(game.has("RevampedVictoryWindow#2"));
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 // The end of a campaign battle
@@ -416,18 +417,17 @@ TEST_F(BossStory, OfVictoryIsTold) {
   EXPECT_TRUE(game.has("DialogPopup"));
 }
 
-struct ArenaBattle : Stadium {
-  void startArenaBattle() {
-    const auto standing = std::make_shared<ArenaPlayerInfo>();  // the player's rank and points
-    EventDALC::createArenaVictoryData(standing, nullptr);
-    startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
-  }
-};
+// Stores the player's rank and points before an arena battle.
+void storeStanding() {
+  const auto standing = std::make_shared<ArenaPlayerInfo>();
+  EventDALC::createArenaVictoryData(standing, nullptr);
+}
 
-// After a victory in the arena, a second window shows the player's new rank and points. Here, the
-// server sends only the rank.
-TEST_F(ArenaBattle, SkipsSecondWindowIfPointsAreMissing) {
-  startArenaBattle();
+// After a victory in the arena, a second window compares the player's rank and points with those
+// before. Here, the server sends only the rank.
+TEST_F(Stadium, ArenaVictoryWithoutPointsSkipsSecondWindow) {
+  storeStanding();
+  startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
 
   const Json rankWithoutPoints{{EVENT_RANK, 2}};
   win(results(rankWithoutPoints));
@@ -439,10 +439,23 @@ TEST_F(ArenaBattle, SkipsSecondWindowIfPointsAreMissing) {
 
 // Rewards
 
-struct InvalidResults : Stadium {
-  void expectNoRewardFor(const Json& invalid) {
+std::vector<Json> invalidResults() {
+  Json withoutGold = Stadium::results(), withoutPoints = Stadium::results();
+  withoutGold.erase(std::string(BATTLE_GOLD));
+  withoutPoints.erase(std::string(BATTLE_BPS));
+  const Json itemWithoutType{{ITEM_ID, 1}};
+  return {withoutGold,
+          withoutPoints,
+          Stadium::results({{ACTION_ERROR, 1}}),
+          Stadium::results({{BATTLE_EXP, "much"}}),
+          Stadium::results({{ZONE_STARS, "three"}}),
+          Stadium::results({{ITEM_LIST, {itemWithoutType}}})};
+}
+
+TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
+  const int gold = player().gold();
+  for (const Json& invalid : invalidResults()) {
     SCOPED_TRACE(invalid.dump());
-    const int gold = player().gold();
     startNodeBattle();
 
     serverSends({battleWonBy(OWN), invalid});
@@ -450,23 +463,6 @@ struct InvalidResults : Stadium {
 
     game.untilGone("BattleScreen");
     EXPECT_EQ(player().gold(), gold);
-  }
-};
-
-TEST_F(InvalidResults, PayNothingAndLetPlayerLeave) {
-  const Json itemWithoutType{{ITEM_ID, 1}};
-
-  expectNoRewardFor(results({{ACTION_ERROR, 1}}));
-  expectNoRewardFor(results({{BATTLE_EXP, "much"}}));
-  expectNoRewardFor(results({{ZONE_STARS, "three"}}));
-  expectNoRewardFor(results({{ITEM_LIST, {itemWithoutType}}}));
-}
-
-TEST_F(InvalidResults, IncludeThoseWithMissingValues) {
-  for (const auto key : {BATTLE_GOLD, BATTLE_BPS}) {
-    Json incomplete = results();
-    incomplete.erase(std::string(key));
-    expectNoRewardFor(incomplete);
   }
 }
 
@@ -481,30 +477,28 @@ TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
   game.expect("RevampedVictoryWindow/loot", "x250");
 }
 
-struct Gold : Stadium {
-  // Sends the player's total gold together with the reward for an achievement.
-  void sendTotalGold(int total) {
-    pushToAll(game.server(), AchievementDALC::GET_REWARD,
-              {{ACHIEVEMENT_ID, 9999},
-               {ACHIEVEMENT_PROGRESS, 1},
-               {ACHIEVEMENT_RANK, 1},
-               {CHARACTER_GOLD, total}});
-  }
-};
+// Sends the player's total gold together with the reward for an achievement.
+void sendTotalGold(localserver::Server& server, int total) {
+  pushToAll(server, AchievementDALC::GET_REWARD,
+            {{ACHIEVEMENT_ID, 9999},
+             {ACHIEVEMENT_PROGRESS, 1},
+             {ACHIEVEMENT_RANK, 1},
+             {CHARACTER_GOLD, total}});
+}
 
 // The server sends the player's total gold while the game is still showing the last hit.
-TEST_F(Gold, IsNotAddedToTotalThatIncludesIt) {
+TEST_F(Stadium, RewardIsNotAddedToTotalThatIncludesIt) {
   constexpr int totalWithReward = 1'000'000;
   startNodeBattle();
 
   room->send({{MESSAGE_LIST, {faint(ENEMY, FIRST), battleWonBy(OWN), results()}}});
-  sendTotalGold(totalWithReward);
+  sendTotalGold(game.server(), totalWithReward);
   game.until("RevampedVictoryWindow");
 
   EXPECT_EQ(player().gold(), totalWithReward);
 }
 
-TEST_F(Gold, DoesNotOverflow) {
+TEST_F(Stadium, GoldDoesNotOverflow) {
   ASSERT_GT(player().gold(), 0);
   startNodeBattle();
 

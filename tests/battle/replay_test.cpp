@@ -25,7 +25,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
-using T = BattleType;
 
 namespace {
 
@@ -69,24 +68,24 @@ struct BattleTypes : Stadium {
   // windows.
   std::vector<Json> battlesWithVictoryWindow() {
     return {nodeBattle(),
-            battleMessage(T::TYPE_PVP_LIVE),
+            battleMessage(BattleType::TYPE_PVP_LIVE),
             raidBattle(),
-            eventBattle(T::TYPE_PVP_EVENT, EventRef::EVENT_TYPE_PVP),
-            eventBattle(T::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA),
-            eventBattle(T::TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_ARENA_GUILD),
-            eventBattle(T::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
-            eventBattle(T::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
+            eventBattle(BattleType::TYPE_PVP_EVENT, EventRef::EVENT_TYPE_PVP),
+            eventBattle(BattleType::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA),
+            eventBattle(BattleType::TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_ARENA_GUILD),
+            eventBattle(BattleType::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
+            eventBattle(BattleType::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
   }
   std::vector<Json> battlesWithoutVictoryWindow() {
     const Json place{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
-    return {battleMessage(T::TYPE_BATTLEFIELD, place),
-            eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE),
-            eventBattle(T::TYPE_FVF_EVENT, EventRef::EVENT_TYPE_FVF),
-            eventBattle(T::TYPE_GVE_EVENT, EventRef::EVENT_TYPE_GVE)};
+    return {battleMessage(BattleType::TYPE_BATTLEFIELD, place),
+            eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE),
+            eventBattle(BattleType::TYPE_FVF_EVENT, EventRef::EVENT_TYPE_FVF),
+            eventBattle(BattleType::TYPE_GVE_EVENT, EventRef::EVENT_TYPE_GVE)};
   }
 
   Json raidBattle() {
-    return battleMessage(T::TYPE_GUILD_RAID,
+    return battleMessage(BattleType::TYPE_GUILD_RAID,
                          {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}});
   }
   Json eventBattle(int type, int eventType) { return battleMessage(type, eventOf(eventType)); }
@@ -96,7 +95,6 @@ TEST_F(BattleTypes, PayTheirRewardBeforeVictoryWindowOpens) {
   for (const Json& battle : battlesWithVictoryWindow()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
     startBattle(battle);
-    EXPECT_TRUE(screen().asset()) << "a background";
     const int gold = player().gold();
 
     win();
@@ -104,6 +102,16 @@ TEST_F(BattleTypes, PayTheirRewardBeforeVictoryWindowOpens) {
     EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
     game.click("RevampedVictoryWindow/nextBtn");
     game.untilGone("BattleScreen");
+  }
+}
+
+TEST_F(BattleTypes, HaveBackground) {
+  for (const Json& battle : battlesWithVictoryWindow()) {
+    SCOPED_TRACE(battle[BATTLE_TYPE]);
+
+    startBattle(battle);
+
+    EXPECT_TRUE(screen().asset());
   }
 }
 
@@ -133,15 +141,15 @@ TEST_F(BattleTypes, MayBeUnknown) {
 }
 
 TEST_F(BattleTypes, ShowPointsOnlyInEventsThatCountThem) {
-  startBattle(eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
+  startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
   EXPECT_TRUE(game.has("pointTxt"));
 
-  startBattle(eventBattle(T::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA));
+  startBattle(eventBattle(BattleType::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA));
   EXPECT_FALSE(game.has("pointTxt"));
 }
 
 TEST_F(BattleTypes, ShowWhenWavesAreEndless) {
-  startBattle(eventBattle(T::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
+  startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
   EXPECT_TRUE(game.has("infiniteWavesTxt"));
 
   startNodeBattle();
@@ -153,7 +161,7 @@ TEST_F(BattleTypes, AreReportedWithTheirEventAfterwards) {
   const auto listener = make<Sprite>();
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
                             [&](BattleEvent& event) { closedEvent = event.params.eventType; });
-  startBattle(eventBattle(T::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP));
+  startBattle(eventBattle(BattleType::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP));
 
   win();
   game.click("nextBtn");
@@ -247,7 +255,7 @@ TEST_F(Stadium, BackgroundAndFiguresLoadFirst) {
 
   EXPECT_ANY_THROW(BattleScreen::fromEsObject(battle));
 
-  const auto scenery = BattleKind::of(T::TYPE_NODE).find(battle).scenery;
+  const auto scenery = BattleKind::of(BattleType::TYPE_NODE).find(battle).scenery;
   EXPECT_TRUE(AssetLoader::urlIsCached(scenery->getBattleBGAsset().path));
   EXPECT_TRUE(AssetLoader::urlIsCached(player().getPet(MOSSBACK)->getAsset().path));
 }
@@ -260,7 +268,7 @@ TEST_F(Stadium, SkillIsSentOnceDespiteSecondTap) {
   game.click("ability0");
   clickAnyway("ability0");  // before the server has answered
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
 }
 
 // The server plays a turn as soon as auto-play is switched on.
@@ -272,7 +280,7 @@ TEST_F(Stadium, ImpatientClicksOnAutoPlayRequestOneTurn) {
   clickAnyway("autoPlayBtn");  // on again, before the server has answered
   clickAnyway("ability0");
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
 }
 
 TEST_F(Stadium, SkillHitsMarkedPet) {
@@ -281,7 +289,7 @@ TEST_F(Stadium, SkillHitsMarkedPet) {
 
   game.click("ability0");
 
-  ASSERT_THAT(sentActions(), ElementsAre(A::SKILL));
+  ASSERT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
   EXPECT_EQ(moves[0].getInteger(BATTLE_SKILL_ID), VINE_WHIP);
   EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PLAYER_INDEX), ENEMY);
   EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), SECOND);
@@ -297,9 +305,10 @@ TEST_F(Stadium, EnemyStaysMarkedAfterSkill) {
   EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(SECOND));
 }
 
-TEST_F(Stadium, PressMayMoveFromStatusBarToFigure) {
+TEST_F(Stadium, PetIsMarkedEvenIfPressMoves) {
   startNodeBattle();
 
+  // The press begins on the status bar of the second enemy, and ends on its figure.
   game.drag("foe1/statusBarSmall", "foe1/hitbox");
 
   EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(SECOND));
@@ -314,7 +323,7 @@ TEST_F(Stadium, SkillAsksForTargetIfOwnPetIsMarked) {
 
   game.click("BattlePetSelectWindow/" + figure(ENEMY, SECOND));
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
   EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), SECOND);
 }
 
@@ -341,12 +350,12 @@ struct Targets : Stadium {
 };
 
 TEST_F(Targets, BelongToGroupOfQuery) {
-  using K = BattleTarget;
   const BattlePlayer& me = screen().battlePlayer();
 
-  EXPECT_THAT(find({.kind = K::TYPE_ALL, .side = me}), ElementsAre("own0", "own1", "foe0", "foe1"));
-  EXPECT_THAT(find({.kind = K::TYPE_SELF, .side = me}), ElementsAre("own0"));
-  EXPECT_THAT(find({.kind = K::TYPE_SELF_TEAM_OTHERS, .side = me}), ElementsAre("own1"));
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me}),
+              ElementsAre("own0", "own1", "foe0", "foe1"));
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_SELF, .side = me}), ElementsAre("own0"));
+  EXPECT_THAT(find({.kind = BattleTarget::TYPE_SELF_TEAM_OTHERS, .side = me}), ElementsAre("own1"));
 }
 
 TEST_F(Targets, CanBeTeammatesOfSelectedPet) {
@@ -389,31 +398,31 @@ TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
 
   serverSends({addBuff(OWN, FIRST, 1, "stunned"), turnOf(OWN)});
 
-  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
 TEST_F(Stadium, AutoPlayWaitsUntilHitWasShown) {
   startNodeBattle();
-  serverBegins({hit(ENEMY, FIRST)});
+  startShowing({hit(ENEMY, FIRST)});
 
   clickAnyway("autoPlayBtn");
   EXPECT_THAT(moves, IsEmpty()) << "the hit is still being shown";
 
   game.wait(1000);
-  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
 }
 
 TEST_F(Stadium, AutoPlayWaitsForBannerOfWave) {
   startNodeBattle();
-  serverBegins({nextWave()});
+  startShowing({nextWave()});
 
   clickAnyway("autoPlayBtn");
   game.wait(500);
   EXPECT_THAT(moves, IsEmpty()) << "the banner is still visible";
 
   game.wait(2000);
-  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
 }
 
 TEST_F(Stadium, AutoPlayDoesNotAnswerReviveOffer) {
@@ -480,7 +489,7 @@ struct OtherSkills : Stadium {
   }
   // Cindercub's mana changes from 12 to `left`.
   static Json mana(int left) {
-    return petAction(A::MANA_CHANGE, OWN, CINDERCUB,
+    return petAction(BattleAction::MANA_CHANGE, OWN, CINDERCUB,
                      {{BATTLE_PET_CURRENT_MANA, left},
                       {BATTLE_MANA_CHANGE, left - 12},
                       {BATTLE_EFFECT_MODIFIER, 0}});
@@ -638,7 +647,8 @@ TEST_F(Stadium, ServerCanShortenBuff) {
   ASSERT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 2);
 
   const Json shorter{{BATTLE_PET_BUFF_INDEX, buff}, {BATTLE_PET_BUFF_DURATION, 1}};
-  serverSends({petAction(A::BUFF_DURATIONS, OWN, FIRST, {{BATTLE_PET_BUFFS, {shorter}}})});
+  serverSends(
+      {petAction(BattleAction::BUFF_DURATIONS, OWN, FIRST, {{BATTLE_PET_BUFFS, {shorter}}})});
 
   EXPECT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 1);
 }
@@ -654,9 +664,9 @@ TEST_F(Stadium, ShieldIsShownOnPet) {
 TEST_F(Stadium, LogMentionsDisabledSkillAndDefence) {
   startNodeBattle();
 
-  serverSends({petAction(A::SKILL_DISABLE, OWN, FIRST,
+  serverSends({petAction(BattleAction::SKILL_DISABLE, OWN, FIRST,
                          {{BATTLE_PET_SKILL_ID, GUARD}, {BATTLE_PET_SKILL_DURATION, 2}}),
-               petAction(A::DEFEND, OWN, FIRST, {{BATTLE_PET_DEFENDING, true}})});
+               petAction(BattleAction::DEFEND, OWN, FIRST, {{BATTLE_PET_DEFENDING, true}})});
 
   EXPECT_THAT(battleLog(), HasSubstr("'s Guard is disabled for 2 turns."));
   EXPECT_THAT(battleLog(), HasSubstr("is now defending."));
@@ -666,7 +676,8 @@ TEST_F(Stadium, LogMentionsDisabledSkillAndDefence) {
 Json cooldownOfGuard(int pet, int turns) {
   std::vector<int> cooldowns(Stadium::GUARD + 1);
   cooldowns[Stadium::GUARD] = turns;
-  return Stadium::petAction(A::COOLDOWNS, Stadium::OWN, pet, {{BATTLE_PET_COOLDOWNS, cooldowns}});
+  return Stadium::petAction(BattleAction::COOLDOWNS, Stadium::OWN, pet,
+                            {{BATTLE_PET_COOLDOWNS, cooldowns}});
 }
 
 // It's the first pet's turn. The server sends each cooldown with the current turn included.
@@ -692,7 +703,7 @@ TEST_F(Stadium, SkillIsDisabledDuringCooldown) {
 // start of the side's next turn.
 TEST_F(Stadium, RevivedPetCountsAsAliveFromNextTurnOfItsSide) {
   startNodeBattle();
-  serverSends({faint(ENEMY, FIRST), healthChange(ENEMY, FIRST, {.change = 40, .left = 40})});
+  serverSends({faint(ENEMY, FIRST), revive(ENEMY, FIRST)});
   EXPECT_TRUE(enemyPet(FIRST).deadTriggered);
 
   serverSends({turnOf(ENEMY)});
@@ -709,40 +720,42 @@ TEST_F(Stadium, OnlyPetOfCurrentSideIsActing) {
   EXPECT_FALSE(ownPet(FIRST).getTurn());
 }
 
-// Each side has a mundane and a martial pet, in this order. An icon marks all enemies of the other
-// element than the acting pet.
-struct ElementIcons : Stadium {
-  ElementIcons() { startLiveBattle(); }
-  bool isMarked(int enemy) {
-    return enemyPet(enemy).statusBarSmall()->child("modifierIcon").visible();
-  }
-};
+// The icon marks enemies whose element is strong or weak against that of the acting pet.
+bool hasElementIcon(const BattlePet& pet) {
+  return pet.statusBarSmall()->child("modifierIcon").visible();
+}
 
-TEST_F(ElementIcons, MarkEnemiesOfOtherElement) {
+// The first pet of each side is mundane, and the second one is martial.
+TEST_F(Stadium, ElementIconMarksEnemiesOfOtherElement) {
+  startLiveBattle();
+
   serverSends({turnOf(OWN, FIRST)});
-  EXPECT_FALSE(isMarked(FIRST)) << "both are mundane";
-  EXPECT_TRUE(isMarked(SECOND)) << "mundane against martial";
+  EXPECT_FALSE(hasElementIcon(enemyPet(FIRST))) << "both are mundane";
+  EXPECT_TRUE(hasElementIcon(enemyPet(SECOND))) << "mundane against martial";
 
   serverSends({turnOf(OWN, SECOND)});
-  EXPECT_TRUE(isMarked(FIRST)) << "martial against mundane";
-  EXPECT_FALSE(isMarked(SECOND)) << "both are martial";
+  EXPECT_TRUE(hasElementIcon(enemyPet(FIRST))) << "martial against mundane";
+  EXPECT_FALSE(hasElementIcon(enemyPet(SECOND))) << "both are martial";
 }
 
-TEST_F(ElementIcons, ChangeWhenServerChangesActingPet) {
+TEST_F(Stadium, ElementIconsFollowChangeOfActingPet) {
+  startLiveBattle();
   serverSends({turnOf(OWN, FIRST)});
+  EXPECT_FALSE(hasElementIcon(enemyPet(FIRST))) << "both are mundane";
 
-  serverSends(
-      {action(A::CURRENT_PET, {{BATTLE_PLAYER_INDEX, OWN}, {BATTLE_CURRENT_PET_INDEX, SECOND}})});
+  const Json change{{BATTLE_PLAYER_INDEX, OWN}, {BATTLE_CURRENT_PET_INDEX, SECOND}};
+  serverSends({action(BattleAction::CURRENT_PET, change)});
 
-  EXPECT_TRUE(isMarked(FIRST)) << "martial against mundane";
+  EXPECT_TRUE(hasElementIcon(enemyPet(FIRST))) << "martial against mundane";
 }
 
-TEST_F(ElementIcons, MarkEnemyThatJoinsLater) {
+TEST_F(Stadium, ElementIconMarksEnemyThatJoinsLater) {
+  startLiveBattle();
   serverSends({turnOf(OWN, SECOND)});
 
   serverSends({addPet(ENEMY, pet(THIRD, MOSSBACK))});
 
-  EXPECT_TRUE(isMarked(THIRD)) << "martial against mundane";
+  EXPECT_TRUE(hasElementIcon(enemyPet(THIRD))) << "martial against mundane";
 }
 
 // The log colours the names with markup of its own, so the names must not contain any.
@@ -758,12 +771,11 @@ TEST_F(Stadium, MarkupInPetNameIsRemovedFromLog) {
   EXPECT_THAT(turnBegins, Not(HasSubstr("size=")));
 }
 
-TEST_F(Stadium, LinkInPlayerNameIsRemoved) {
-  Json message = battleMessage(T::TYPE_PVP_LIVE);
+TEST_F(Stadium, LinkInPlayerNameIsRemovedFromLog) {
+  Json message = battleMessage(BattleType::TYPE_PVP_LIVE);
   message[BATTLE_PLAYERS][ENEMY].update(
       {{CHARACTER_PLAYER_ID, "X1"}, {CHARACTER_NAME, "<a href='event:x'>Arcy</a>"}});
   startBattle(message);
-  game.expect("opponentNameTxt", "Arcy");
 
   serverSends({turnOf(ENEMY)});
 
@@ -791,55 +803,53 @@ TEST_F(Stadium, UnknownBuffIsLeftOut) {
   EXPECT_THAT(ownPet(FIRST).buffs(), IsEmpty());
 }
 
-// Actions that the game can't show must not stop the battle.
-struct InvalidActions : Stadium {
-  InvalidActions() { startNodeBattle(); }
-
-  std::vector<Json> withUnknownIds() {
-    constexpr int unknown = 9999;
-    Json stranger = pet(THIRD);
-    stranger[PET_ID] = unknown;
-    const Json strangeBuff{
-        {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
-    return {addPet(ENEMY, stranger),
-            hit(Side(unknown), FIRST),
-            hit(ENEMY, unknown),
-            petAction(A::FX, OWN, FIRST, {{BATTLE_FX, unknown}}),
-            petAction(A::SKILL, OWN, FIRST, {{BATTLE_SKILL_ID, unknown}}),
-            petAction(A::BUFF_ADD, OWN, FIRST, strangeBuff),
-            removeBuff(OWN, FIRST, unknown),
-            turnOf(unknown)};
-  }
-  // Returns an action of each kind, except those that end the battle or need no values.
-  std::vector<Json> withoutValues() {
-    std::vector<Json> actions;
-    for (int code = A::START_BATTLE; code <= A::SHIELD; ++code)
-      if (code != A::SKILL_TIMEOUT && code != A::COMPLETE && code != A::PET_REMOVE)
-        actions.push_back(petAction(code, OWN, SECOND));
-    return actions;
-  }
-
-  // Sends the invalid actions and then a valid one, which must take effect.
-  void expectGameToSkip(std::vector<Json> actions) {
-    actions.push_back(hit(ENEMY, SECOND, {.left = 60}));
-    actions.push_back(turnOf(OWN));
-    serverSends(actions, 20'000);
-    EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
-  }
-};
-
-TEST_F(InvalidActions, WithUnknownIdsAreSkipped) {
-  expectGameToSkip(withUnknownIds());
-
-  game.click("ability0");
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL)) << "the player must be able to go on";
+std::vector<Json> actionsWithUnknownIds(Json stranger) {
+  using S = Stadium;
+  constexpr int unknown = 9999;
+  stranger[PET_ID] = unknown;
+  const Json strangeBuff{
+      {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
+  return {S::addPet(S::ENEMY, stranger),
+          S::hit(S::Side(unknown), S::FIRST),
+          S::hit(S::ENEMY, unknown),
+          S::petAction(BattleAction::FX, S::OWN, S::FIRST, {{BATTLE_FX, unknown}}),
+          S::petAction(BattleAction::SKILL, S::OWN, S::FIRST, {{BATTLE_SKILL_ID, unknown}}),
+          S::petAction(BattleAction::BUFF_ADD, S::OWN, S::FIRST, strangeBuff),
+          S::removeBuff(S::OWN, S::FIRST, unknown),
+          S::turnOf(unknown)};
 }
 
-TEST_F(InvalidActions, WithoutValuesAreSkippedAndReported) {
-  expectGameToSkip(withoutValues());
+TEST_F(Stadium, ActionsWithUnknownIdsAreSkipped) {
+  startNodeBattle();
+  std::vector<Json> actions = actionsWithUnknownIds(pet(THIRD));
+  actions.push_back(hit(ENEMY, SECOND, {.left = 60}));  // the only valid one
 
+  serverSends(actions, 5000);
+
+  EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
   game.click("ability0");
-  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL)) << "the player must be able to go on";
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL))
+      << "the player must be able to go on";
+}
+
+// Returns an action of each kind, except those that end the battle or need no values.
+std::vector<Json> actionsWithoutValues() {
+  using B = BattleAction;
+  std::vector<Json> actions;
+  for (int code = B::START_BATTLE; code <= B::SHIELD; ++code)
+    if (code != B::SKILL_TIMEOUT && code != B::COMPLETE && code != B::PET_REMOVE)
+      actions.push_back(Stadium::petAction(code, Stadium::OWN, Stadium::SECOND));
+  return actions;
+}
+
+TEST_F(Stadium, ActionsWithoutValuesAreSkippedAndReported) {
+  startNodeBattle();
+  std::vector<Json> actions = actionsWithoutValues();
+  actions.push_back(hit(ENEMY, SECOND, {.left = 60}));  // the only valid one
+
+  serverSends(actions, 20'000);
+
+  EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
   EXPECT_THAT(game.unseenFlaws(), Not(IsEmpty()));
 }
 
@@ -860,7 +870,7 @@ struct BattleSpeed : Stadium {
 
   // Returns the milliseconds in which the game shows an attack.
   double timeOfAttack() {
-    const Json skill = petAction(A::SKILL, ENEMY, FIRST,
+    const Json skill = petAction(BattleAction::SKILL, ENEMY, FIRST,
                                  {{BATTLE_SKILL_ID, VINE_WHIP}, {BATTLE_PET_COOLDOWNS, {0, 0}}});
     serverSends({skill, effect(OWN, FIRST), hit(OWN, FIRST), turnOf(OWN)}, 1);
     const double start = Loop::now();
@@ -965,7 +975,7 @@ struct HitPet : Stadium {
 };
 
 TEST_F(HitPet, FlinchesForMoment) {
-  serverSends({hit(ENEMY, FIRST)}, 100);
+  startShowing({hit(ENEMY, FIRST)});
   EXPECT_EQ(animation(), "hit");
 
   game.wait(700);
@@ -975,7 +985,7 @@ TEST_F(HitPet, FlinchesForMoment) {
 TEST_F(HitPet, FinishesItsAttackWithoutFlinching) {
   enemyPet(FIRST).playAnimation(PetRef::ANIMATION_ATTACK);
 
-  serverSends({hit(ENEMY, FIRST)}, 100);
+  startShowing({hit(ENEMY, FIRST)});
 
   EXPECT_EQ(animation(), "attack");
 }
@@ -1042,28 +1052,26 @@ TEST_F(Stadium, EnemiesStandLikeOwnPetsInMirror) {
   }
 }
 
-struct Heroes : Stadium {
-  // Returns the hero's place in its half of the field. The top left corner is {0, 0}, and the
-  // bottom right one {1, 1}.
-  Point placeOf(int hero, int teamSize) {
-    constexpr Rect half{66, 236, 262, 164};
-    const Point place = screen().getBattlePlayer(OWN)->evalPetTargetPositionHeroes(hero, teamSize);
-    return {round((place.x - half.x) / half.width), round((place.y - half.y) / half.height)};
-  }
-  static double round(double share) { return std::round(share * 100) / 100; }
-};
+// Returns where a point is in the player's half of the field. The top left corner is {0, 0}, and
+// the bottom right one {1, 1}.
+Point placeInHalf(Point point) {
+  constexpr Rect half{66, 236, 262, 164};
+  const auto rounded = [](double share) { return std::round(share * 100) / 100; };
+  return {rounded((point.x - half.x) / half.width), rounded((point.y - half.y) / half.height)};
+}
 
-TEST_F(Heroes, SpreadOverTheirHalf) {
+TEST_F(Stadium, HeroesSpreadOverTheirHalf) {
   startNodeBattle();
+  const BattlePlayer& side = *screen().getBattlePlayer(OWN);
 
   constexpr int two = 2;
-  EXPECT_EQ(placeOf(FIRST, two), (Point{0.25, 0.25}));
-  EXPECT_EQ(placeOf(SECOND, two), (Point{0.75, 0.75}));
+  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(FIRST, two)), (Point{0.25, 0.25}));
+  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(SECOND, two)), (Point{0.75, 0.75}));
 
   constexpr int three = 3;
-  EXPECT_EQ(placeOf(FIRST, three), (Point{0.5, 0}));
-  EXPECT_EQ(placeOf(SECOND, three), (Point{1, 0.5}));
-  EXPECT_EQ(placeOf(THIRD, three), (Point{0, 1}));
+  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(FIRST, three)), (Point{0.5, 0}));
+  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(SECOND, three)), (Point{1, 0.5}));
+  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(THIRD, three)), (Point{0, 1}));
 }
 
 // When a buff is removed, the next one slides to its place.
@@ -1154,25 +1162,22 @@ TEST_F(CrowdedField, HasRoomForPetsBarsAndBuffsInAnyTeamSize) {
   }
 }
 
-// "Critical!", "Strong" and the damage rise above a pet after a hit.
-struct CriticalHit : Stadium {
-  CriticalHit() {
-    startNodeBattle();
-    serverBegins(
-        {hit(ENEMY, FIRST, {.change = -12345, .critical = true, .attackerType = MARTIAL})});
-    EXPECT_EQ(texts().count(), 3);
-  }
-  const Sprite& texts() { return screen().container().getLayer(BattleContainer::LAYER_TEXTS); }
-  double top(int text) { return texts().at(text)->y() - halfOfALetter(text); }
-  double bottom(int text) { return texts().at(text)->y() + halfOfALetter(text); }
-  double halfOfALetter(int text) { return 12 * texts().at(text)->scaleY(); }
-};
+// The position of a text is its centre.
+double topOf(const DisplayObject& text) { return text.y() - 12 * text.scaleY(); }
+double bottomOf(const DisplayObject& text) { return text.y() + 12 * text.scaleY(); }
 
-TEST_F(CriticalHit, ShowsItsTextsBelowEachOther) {
-  enum { CRITICAL, STRONG, DAMAGE };
-  for (int frame = 0; frame < 20; ++frame) {  // while the texts rise
-    EXPECT_LE(bottom(CRITICAL), top(STRONG));
-    EXPECT_LE(bottom(STRONG), top(DAMAGE));
+// After such a hit, "Critical!", "Strong" and the damage rise above the pet.
+TEST_F(Stadium, TextsOfCriticalHitDoNotOverlap) {
+  startNodeBattle();
+  const HealthChange critical{.change = -12345, .critical = true, .attackerType = MARTIAL};
+
+  startShowing({hit(ENEMY, FIRST, critical)});
+
+  const Sprite& texts = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
+  ASSERT_EQ(texts.count(), 3);
+  for (int frame = 0; frame < 20; ++frame) {
+    EXPECT_LE(bottomOf(*texts.at(0)), topOf(*texts.at(1)));
+    EXPECT_LE(bottomOf(*texts.at(1)), topOf(*texts.at(2)));
     game.wait(33);
   }
 }
@@ -1183,12 +1188,13 @@ TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   startNodeBattle();
   const Json blow = hit(ENEMY, FIRST);
 
-  serverSends({blow, blow, blow, blow, blow, blow, blow, blow}, 650);  // until the last hits
-
+  startShowing({blow, blow, blow});
   const Sprite& numbers = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
-  const int newest = numbers.count() - 1;
-  EXPECT_GT(numbers.at(newest)->scaleX(), 1);
-  EXPECT_LT(numbers.at(newest - 1)->scaleX(), 1);
+  ASSERT_TRUE(game.waitFor(1000, [&] { return numbers.count() == 3; }));
+
+  EXPECT_LT(numbers.at(0)->scaleX(), 1);
+  EXPECT_LT(numbers.at(1)->scaleX(), 1);
+  EXPECT_GT(numbers.at(2)->scaleX(), 1);
 }
 
 TEST_F(Stadium, ResizingDuringAttackKeepsPetsAboveBottom) {

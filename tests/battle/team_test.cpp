@@ -6,6 +6,7 @@
 #include "localserver/Wire.h"
 #include "model/arena/ArenaBattleRef.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
+#include "model/error/ErrorCode.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
@@ -22,7 +23,7 @@
 
 using namespace EsConstants;
 using localserver::Json;
-using testing::ElementsAre, testing::IsEmpty;
+using testing::Contains, testing::ElementsAre, testing::IsEmpty, testing::Not;
 
 namespace {
 
@@ -76,6 +77,12 @@ Json saveEventTeam(int eventType, int kind, const std::vector<int>& uids) {
 Json startNode(int node) {
   return request(GameDALC::NODE_BATTLE, {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, node}});
 }
+Json saveDungeonTeam(const std::vector<int>& uids) {
+  Json save = saveTeam(PetTeam::TYPE_DAILY_DUNGEON, uids);
+  save.update({{EVENT_TYPE, EventRef::EVENT_TYPE_DAILY_DUNGEON}, {EVENT_ID, 1}});
+  return save;
+}
+Json leaveEvent(int eventType) { return request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, eventType}}); }
 Json startEvent(int eventType) {
   return request(EventDALC::EVENT_BATTLE, {{EVENT_TYPE, eventType}});
 }
@@ -85,9 +92,9 @@ Json startEvent(int eventType) {
 Json team(int kind, const std::vector<int>& uids) {
   return {{TEAM_ID, kind}, {TEAM_NAME, ""}, {TEAM_PET_UIDS, uids}};
 }
-Json refusal() { return {{ACTION_ERROR, 30}}; }
-Json arenaState() {
-  return {{EVENT_POINTS, 7},
+Json invalidTeam() { return {{ACTION_ERROR, ErrorCode::INVALID_TEAM}}; }
+Json arenaState(int points = 0) {
+  return {{EVENT_POINTS, points},
           {EVENT_STREAK, 3},
           {EVENT_REPICK, 0},
           {EVENT_OPPONENTS, Json::array()},
@@ -137,11 +144,14 @@ struct PreBattle : SharedServer {
     game.wait(100);
   }
 
-  // Lets the server save the team for a campaign battle, which requests the battle.
-  void confirmTeam(const std::vector<int>& uids = ATTACK_TEAM) {
-    EXPECT_THAT(newRequests(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, uids)));
-    answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, uids));
+  // Answers the request to save the team for a campaign battle.
+  void serverSavesTeam() {
+    EXPECT_THAT(newRequests(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, ATTACK_TEAM)));
+    answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, ATTACK_TEAM));
   }
+
+  // Drags the pet out of its slot, and drops it beside the team.
+  void removeFromTeam(const std::string& slot) { game.drag(slot, "hintTxt"); }
 
   // Clicks through the conversation that is open.
   void readStory() {
@@ -173,33 +183,42 @@ std::vector<std::string> namesInRoster(int filter, int sort) {
 
 struct RosterOfVeteran : SharedGame {};
 
-// All orders are descending, so names run from Z to A.
-TEST_F(RosterOfVeteran, IsFilteredAndSorted) {
+// The order is descending, so names run from Z to A.
+TEST_F(RosterOfVeteran, ShowsOnlyPetsOfChosenElement) {
   EXPECT_THAT(namesInRoster(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
-  EXPECT_EQ(namesInRoster(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
+}
 
-  const PetList byPower =
+TEST_F(RosterOfVeteran, ShowsStrongestPetsFirst) {
+  const PetList pets =
       Roster::offer(player().pets(), {}, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
-  EXPECT_TRUE(std::ranges::is_sorted(byPower, std::greater(), &PetData::powerlevel));
+
+  EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::powerlevel));
+}
+
+TEST_F(RosterOfVeteran, ShowsHighestLevelsFirst) {
+  const PetList pets =
+      Roster::offer(player().pets(), {}, Roster::FILTER_COMMON, Roster::SORT_LEVEL);
+
+  EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::level));
 }
 
 // The player owns two Cindercubs, but a team can contain only one.
 TEST_F(RosterOfVeteran, OmitsKindsInTeam) {
-  const Ref<PetData> emptySlot;
-  const PetList team{emptySlot, player().getPet(SECOND_CINDERCUB)};
+  const PetList team{player().getPet(SECOND_CINDERCUB)};
 
   const PetList offered =
       Roster::offer(player().pets(), team, Roster::FILTER_ALL, Roster::SORT_NAME);
 
   EXPECT_EQ(offered.size(), player().pets().size() - 2);
-  EXPECT_FALSE(std::ranges::count(offered, player().getPet(CINDERCUB)));
+  EXPECT_THAT(offered, Not(Contains(player().getPet(CINDERCUB))));
 }
 
 TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
+  constexpr int orchidra = 25;  // isn't among the player's pets yet
   openNode(2);
 
-  player().addItem(make<PetData>(PetBook::lookup(25), PetState{.uid = 900, .level = 60}));
+  player().addItem(make<PetData>(PetBook::lookup(orchidra), PetState{.uid = 900, .level = 60}));
 
   game.expect("roster/Orchidra");
 }
@@ -208,42 +227,45 @@ TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
 
 TEST_F(PreBattle, ChangedTeamIsSavedOnceBeforeBattle) {
   openNode(2);
-  game.drag("slot2", "hintTxt");  // removes Voidmaw from the team
+  removeFromTeam("slot2");  // Voidmaw
 
   play({"double fightIcon"});  // clicks twice
-  confirmTeam({AURORIX, TITANBLOOM, OMEGEAR});
 
-  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(),
-              ElementsAre(AURORIX, TITANBLOOM, OMEGEAR));
-  EXPECT_THAT(newRequests(), ElementsAre(startNode(2)));
+  EXPECT_THAT(newRequests(),
+              ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, {AURORIX, TITANBLOOM, OMEGEAR})));
 }
 
 TEST_F(PreBattle, TeamThatServerRejectsDoesNotFight) {
   openNode(2);
   game.click("fightIcon");
-  EXPECT_THAT(newRequests(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, ATTACK_TEAM)));
+  newRequests();  // forgets the request to save the team
 
-  answer(CharacterDALC::SET_TEAM_PETS, refusal());
+  answer(CharacterDALC::SET_TEAM_PETS, invalidTeam());
 
-  dismiss("team");
+  dismiss("team");  // an error message about the team
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
 TEST_F(PreBattle, CampaignBattleNeedsEnergy) {
+  const auto story = ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY);
+  player().setEnergy(story->getNode(2)->energy() - 1);
   openNode(2);
-  const int cost =
-      ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY)->getNode(2)->energy();
 
-  player().setEnergy(cost - 1);
   game.click("fightIcon");
-  confirmTeam();
+  serverSavesTeam();
+
   game.expect("RevampedDialogWindow", "energy");
-  game.click("noBtn");
   EXPECT_THAT(newRequests(), IsEmpty());
+}
 
-  player().setEnergy(cost);
+TEST_F(PreBattle, PlayerCanSpendAllEnergyOnBattle) {
+  const auto story = ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY);
+  player().setEnergy(story->getNode(2)->energy());
+  openNode(2);
+
   game.click("fightIcon");
-  confirmTeam();
+  serverSavesTeam();
+
   EXPECT_THAT(newRequests(), ElementsAre(startNode(2)));
 }
 
@@ -252,7 +274,7 @@ TEST_F(PreBattle, ClosedNodeCannotBeFought) {
   openNode(1, ZoneDifficultyRef::TYPE_HEROIC);
 
   game.click("fightIcon");
-  confirmTeam();
+  serverSavesTeam();
 
   dismiss("isn't open");
   EXPECT_THAT(newRequests(), IsEmpty());
@@ -263,7 +285,7 @@ TEST_F(PreBattle, ClosingWindowCancelsBattle) {
   game.click("fightIcon");
 
   window->close();
-  confirmTeam();  // the server's answer arrives late
+  serverSavesTeam();  // late
 
   EXPECT_THAT(newRequests(), IsEmpty()) << "the battle must not be requested";
 }
@@ -271,7 +293,7 @@ TEST_F(PreBattle, ClosingWindowCancelsBattle) {
 TEST_F(PreBattle, BattleStartsAfterItsStory) {
   openNode(3);
   game.click("fightIcon");
-  confirmTeam();
+  serverSavesTeam();
   game.expect("DialogPopup");
   EXPECT_THAT(newRequests(), IsEmpty());
 
@@ -280,74 +302,106 @@ TEST_F(PreBattle, BattleStartsAfterItsStory) {
   EXPECT_THAT(newRequests(), ElementsAre(startNode(3)));
 }
 
-// Dragging a member onto a pet in the roster exchanges the two, if that pet may join. At this node,
-// only mystic pets may.
-TEST_F(PreBattle, PetOfWrongElementCannotJoinTeam) {
-  // The battle can be won only once, so forget that the player has won it.
-  player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
-  openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
+// At this node, only mystic pets may join the team.
+struct MysticBattle : PreBattle {
+  MysticBattle() {
+    // The battle can be won only once, so forget that the player has won it.
+    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
+    openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
+  }
+};
 
-  game.drag("slot2", "roster/Paradoxa");  // Paradoxa may not join, so the slot stays empty
+// Dragging a member onto a pet in the roster exchanges the two, if that pet may join.
+TEST_F(MysticBattle, DoesNotExchangeMemberForOtherPet) {
+  game.drag("slot2", "roster/Paradoxa");  // may not join, so the slot stays empty
+
   EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TITANBLOOM, OMEGEAR));
+}
 
+TEST_F(MysticBattle, ExchangesMemberForMysticPet) {
   game.click("mysticTab");
-  game.drag("slot3", "roster/Tidesage");
-  EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TIDESAGE, OMEGEAR));
+
+  game.drag("slot2", "roster/Tidesage");
+
+  EXPECT_THAT(slots(), ElementsAre(AURORIX, TIDESAGE, TITANBLOOM, OMEGEAR));
 }
 
 // Raids and events
 
-TEST_F(PreBattle, RaidIsNotifiedOnlyOfSavedTeam) {
-  open(Choice::GUILD_ZONE_TILE, dungeon(1));
-  int notified = 0;
-  window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [&] {
-    ++notified;
-    window->remove();
-  });
+// The raid's window starts the battle when the team is saved. In this raid, one pet fights alone.
+struct RaidTeam : PreBattle {
+  RaidTeam() {
+    open(Choice::GUILD_ZONE_TILE, dungeon(1));
+    window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [this] {
+      ++startedBattles;
+      window->remove();
+    });
+  }
+  int startedBattles = 0;
+};
 
-  game.drag("slot1", "hintTxt");
+TEST_F(RaidTeam, CannotBeEmpty) {
+  removeFromTeam("slot1");
+
   game.click("fightIcon");
-  dismiss("at least one");
-  EXPECT_EQ(notified, 0) << "the team is empty";
 
+  dismiss("at least one");
+  EXPECT_THAT(newRequests(), IsEmpty());
+}
+
+TEST_F(RaidTeam, DoesNotFightIfServerRejectsIt) {
+  game.click("fightIcon");
+
+  answer(CharacterDALC::SET_TEAM_PETS, invalidTeam());
+
+  dismiss("team");  // an error message about the team
+  EXPECT_EQ(startedBattles, 0);
+}
+
+TEST_F(RaidTeam, FightsWhenItIsSaved) {
+  removeFromTeam("slot1");
   game.drag("roster/Paradoxa", "slot1");
   game.click("fightIcon");
-  answer(CharacterDALC::SET_TEAM_PETS, refusal());
-  dismiss("team");
-  EXPECT_EQ(notified, 0) << "the server rejected the team";
 
-  game.click("fightIcon");
   answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {PARADOXA}));
-  EXPECT_EQ(notified, 1);
+
+  EXPECT_EQ(startedBattles, 1);
   EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(PARADOXA));
 }
 
-TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
-  using Requests = std::vector<Json>;
-  const auto fleeFrom = [](int eventType) {
-    return Requests{request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, eventType}})};
-  };
-  const struct {
-    Choice::Location location;
-    Record<BattleRef> battle;
-    Requests requests;
-  } cases[] = {
-      {Choice::GUILD_ZONE_TILE, dungeon(4), {}},
-      {Choice::PVP_FIGHT, nullptr, {}},
-      {Choice::ARENA_FIGHT, arena(), fleeFrom(EventRef::EVENT_TYPE_ARENA)},
-      {Choice::GUILD_ARENA_FIGHT, nullptr, fleeFrom(EventRef::EVENT_TYPE_ARENA_GUILD)},
-      {Choice::DAILY_DUNGEON_FIGHT, dungeon(4), fleeFrom(EventRef::EVENT_TYPE_DAILY_DUNGEON)},
-      {Choice::BOSS_PVP_FIGHT, nullptr, {}}};
-  for (const auto& [location, battle, requests] : cases) {
-    SCOPED_TRACE(location);
-    open(location, battle);
-    game.check();
+// Players pay to enter an arena or a dungeon. Closing the window forfeits this entry.
+TEST_F(PreBattle, ClosingWindowLeavesArena) {
+  open(Choice::ARENA_FIGHT, arena());
 
-    window->close();
-    window->close();
+  window->close();
+  window->close();  // a second click must have no effect
 
-    EXPECT_EQ(newRequests(), requests);
+  EXPECT_THAT(newRequests(), ElementsAre(leaveEvent(EventRef::EVENT_TYPE_ARENA)));
+}
+
+TEST_F(PreBattle, ClosingWindowLeavesGuildArena) {
+  open(Choice::GUILD_ARENA_FIGHT);
+
+  window->close();
+
+  EXPECT_THAT(newRequests(), ElementsAre(leaveEvent(EventRef::EVENT_TYPE_ARENA_GUILD)));
+}
+
+TEST_F(PreBattle, ClosingWindowLeavesDungeon) {
+  open(Choice::DAILY_DUNGEON_FIGHT, dungeon(4));
+
+  window->close();
+
+  EXPECT_THAT(newRequests(), ElementsAre(leaveEvent(EventRef::EVENT_TYPE_DAILY_DUNGEON)));
+}
+
+TEST_F(PreBattle, OtherEventsCanBeEnteredAgain) {
+  for (const auto event : {Choice::PVP_FIGHT, Choice::BOSS_PVP_FIGHT}) {
+    open(event);
+    window->close();
   }
+
+  EXPECT_THAT(newRequests(), IsEmpty());
 }
 
 // The enemies are two Cindercubs and a Pebblit.
@@ -363,8 +417,8 @@ TEST_F(PreBattle, GauntletShowsEachKindOfEnemyOnce) {
 
 TEST_F(PreBattle, GauntletRequiresFullTeam) {
   open(Choice::PVP_FIGHT);
+  removeFromTeam("slot1");
 
-  game.drag("slot1", "hintTxt");
   game.click("fightIcon");
 
   dismiss("four pets");
@@ -387,9 +441,9 @@ struct GauntletTeam : PreBattle {
 TEST_F(GauntletTeam, StaysOpenIfServerRejectsBattle) {
   requestBattle();
 
-  answer(EventDALC::EVENT_BATTLE, refusal());
+  answer(EventDALC::EVENT_BATTLE, invalidTeam());
 
-  dismiss("team");
+  dismiss("team");  // an error message about the team
   EXPECT_FALSE(window->isRemoved());
   EXPECT_FALSE(DialogManager::isLoading());
 }
@@ -403,25 +457,34 @@ TEST_F(GauntletTeam, ClosesWhenServerAcceptsBattle) {
   EXPECT_TRUE(DialogManager::isLoading()) << "the screen must be blocked until the battle starts";
 }
 
-TEST_F(PreBattle, BossStaysFirstAndIsAsStrongAsItsTeam) {
-  open(Choice::BOSS_PVP_FIGHT);
-  EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
-  const auto levelOfBoss = [this] {
-    return window->pbsContent().mainPetTiles()[0]->petData()->level();
-  };
-  const int level = levelOfBoss();
+// The player's team follows a boss, which is as strong as the average pet.
+struct BossTeam : PreBattle {
+  BossTeam() {
+    open(Choice::BOSS_PVP_FIGHT);
+    EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
+  }
+  int levelOfBoss() { return window->pbsContent().mainPetTiles()[0]->petData()->level(); }
+  void dropMurklingOnBoss() {
+    game.click("darkTab");
+    game.drag("roster/Murkling", "slot1");
+  }
+};
 
-  game.click("darkTab");
-  game.drag("roster/Murkling", "slot1");  // drops a weak pet on the boss
+TEST_F(BossTeam, KeepsItsBossInFrontOfNewPet) {
+  dropMurklingOnBoss();
 
   EXPECT_THAT(slots(), ElementsAre(BOSS, MURKLING, AURORIX, VOIDMAW));
+}
+
+TEST_F(BossTeam, HasWeakerBossWithWeakPet) {
+  const int level = levelOfBoss();
+
+  dropMurklingOnBoss();  // replaces a strong pet
+
   EXPECT_LT(levelOfBoss(), level);
 }
 
-TEST_F(PreBattle, AttackTeamIsSavedWithoutItsBoss) {
-  open(Choice::BOSS_PVP_FIGHT);
-  ASSERT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
-
+TEST_F(BossTeam, IsSavedWithoutBossForAttack) {
   game.click("fightIcon");
 
   EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
@@ -429,25 +492,30 @@ TEST_F(PreBattle, AttackTeamIsSavedWithoutItsBoss) {
                                                        {AURORIX, VOIDMAW, PARADOXA})));
 }
 
-TEST_F(PreBattle, DefenseTeamIsSavedOnceWithItsBoss) {
-  open(Choice::BOSS_PVP_FIGHT);
+TEST_F(BossTeam, IsSavedWithBossForDefense) {
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
   const std::vector<int> defenders{BOSS, OMEGEAR, BRAMBLORD, BLAZEWARDEN};
   EXPECT_EQ(slots(), defenders);
 
-  play({"double fightIcon"});
+  play({"double fightIcon"});  // clicks twice
+
   EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
                                                        PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders)));
+}
 
-  answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders));
+TEST_F(BossTeam, ClosesWhenDefenseIsSaved) {
+  window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
+  game.click("fightIcon");
+
+  answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_BOSS_PVP_DEFENSE, slots()));
+
   game.gone("RevampedPreBattleSelectWindow");
 }
 
-TEST_F(PreBattle, PartialDefenseTeamCannotBeSaved) {
-  open(Choice::BOSS_PVP_FIGHT);
+TEST_F(BossTeam, MustBeFullForDefense) {
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
+  removeFromTeam("slot2");
 
-  game.drag("slot2", "hintTxt");  // removes a pet from the team
   game.click("fightIcon");
 
   dismiss("You cannot save a partial team.");
@@ -461,12 +529,12 @@ struct ArenaTeam : PreBattle {
   ArenaTeam() {
     Editor::openers() = {.heroCooldown =
                              [this](int, PetPortrait& resting, const Editor::Arena&) {
-                               shownRest = toInt(resting.cooldown());
+                               secondsInRestWindow = toInt(resting.cooldown());
                                return nullptr;
                              },
                          .opponentSelect =
                              [this](const Record<EventInfoRef>&, const Editor::Arena& state) {
-                               shownPoints = state->points;
+                               pointsInOpponentWindow = state->points;
                                return nullptr;
                              }};
     open(Choice::ARENA_FIGHT, arena(VOIDMAW, REST));
@@ -479,8 +547,18 @@ struct ArenaTeam : PreBattle {
     game.drag("roster/Voidmaw", "slot4");
   }
 
-  int shownRest = 0;    // seconds, as shown by the window of a resting pet
-  int shownPoints = 0;  // as shown by the choice of opponents
+  struct Standing {
+    int points;
+  };
+  // Answers the request to save the team. The answer contains the player's standing in the arena.
+  void serverSavesArenaTeam(const Standing& standing) {
+    Json savedTeam = team(PetTeam::TYPE_ARENA, slots());
+    savedTeam.update(arenaState(standing.points));
+    answer(EventDALC::EVENT_SAVE_TEAM, savedTeam);
+  }
+
+  int secondsInRestWindow = 0;     // shown when the player clicks a resting pet
+  int pointsInOpponentWindow = 0;  // shown when the player chooses an opponent
 };
 
 TEST_F(ArenaTeam, StartsEmptyWithRestingPetsAtEndOfRoster) {
@@ -493,59 +571,81 @@ TEST_F(ArenaTeam, CannotFightWhilePetRests) {
   chooseTeamWithVoidmaw();
 
   game.click("fightIcon");
+
   dismiss("need a rest");
   EXPECT_THAT(newRequests(), IsEmpty());
-
-  game.click("slot4");  // shows how long Voidmaw still has to rest
-  EXPECT_GT(shownRest, 0);
-  EXPECT_LT(shownRest, REST);
 }
 
-TEST_F(ArenaTeam, RestedTeamOpensChoiceOfOpponents) {
+TEST_F(ArenaTeam, ClickOnRestingPetShowsHowLongItRests) {
+  chooseTeamWithVoidmaw();
+
+  game.click("slot4");  // Voidmaw
+
+  EXPECT_GT(secondsInRestWindow, 0);
+  EXPECT_LT(secondsInRestWindow, REST);
+}
+
+TEST_F(ArenaTeam, CanBeSavedAfterRest) {
   chooseTeamWithVoidmaw();
   game.wait(REST * 1000);
-  const std::vector<int> uids{AURORIX, OMEGEAR, TITANBLOOM, VOIDMAW};
 
   game.click("fightIcon");
-  EXPECT_THAT(newRequests(),
-              ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA, uids)));
 
-  Json savedTeam = team(PetTeam::TYPE_ARENA, uids);
-  savedTeam.update(arenaState());
-  answer(EventDALC::EVENT_SAVE_TEAM, savedTeam);
-  EXPECT_TRUE(window->isRemoved());
-  EXPECT_EQ(shownPoints, arenaState()[EVENT_POINTS]);
+  EXPECT_THAT(newRequests(),
+              ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA, slots())));
 }
 
+TEST_F(ArenaTeam, SeesItsOpponentsWhenItIsSaved) {
+  chooseTeamWithVoidmaw();
+  game.wait(REST * 1000);
+  game.click("fightIcon");
+
+  serverSavesArenaTeam({.points = 7});
+
+  EXPECT_TRUE(window->isRemoved());
+  EXPECT_EQ(pointsInOpponentWindow, 7);
+}
+
+// The team has eight slots, but the player has saved only four pets.
 struct DungeonTeam : PreBattle {
   DungeonTeam() { open(Choice::DAILY_DUNGEON_FIGHT, dungeon(8)); }
 };
 
-TEST_F(DungeonTeam, IsShownInPages) {
+TEST_F(DungeonTeam, HasSecondPageForItsLastFourPets) {
   game.expect("teamTxt", "TEAM: 1 of 2");
-  game.expectGreyed("teamLeftBtn");
+
   game.click("teamRightBtn");
   game.expect("teamTxt", "TEAM: 2 of 2");
-  game.wait(600);
+  game.wait(600);  // the slots slide in
   game.drag("roster/Paradoxa", "slot6");
-  game.check();
 
-  EXPECT_EQ(slots()[5], PARADOXA);
+  EXPECT_EQ(slots()[5], PARADOXA);  // counted from 0
+  game.check();
 }
 
-// The team has eight slots, but the player has saved only four pets.
-TEST_F(DungeonTeam, MayBeIncompleteIfPlayerAgrees) {
+TEST_F(DungeonTeam, IsNotSavedIncompleteIfPlayerDeclines) {
   game.click("fightIcon");
-  game.click("noBtn");
-  EXPECT_THAT(newRequests(), IsEmpty());
+  game.expect("RevampedDialogWindow", "still room on your team");
 
+  game.click("noBtn");
+
+  EXPECT_THAT(newRequests(), IsEmpty());
+}
+
+TEST_F(DungeonTeam, IsSavedIncompleteIfPlayerAgrees) {
   game.click("fightIcon");
   game.click("yesBtn");
-  Json save = saveTeam(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM);
-  save.update({{EVENT_TYPE, EventRef::EVENT_TYPE_DAILY_DUNGEON}, {EVENT_ID, 1}});
-  EXPECT_THAT(newRequests(), ElementsAre(save));
+
+  EXPECT_THAT(newRequests(), ElementsAre(saveDungeonTeam(ATTACK_TEAM)));
+}
+
+TEST_F(DungeonTeam, FightsWhenItIsSaved) {
+  game.click("fightIcon");
+  game.click("yesBtn");
+  newRequests();  // forgets the request to save the team
 
   answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM));
+
   EXPECT_THAT(newRequests(), ElementsAre(startEvent(EventRef::EVENT_TYPE_DAILY_DUNGEON)));
 }
 
@@ -564,33 +664,49 @@ TEST_F(PreBattle, PetsCanBeDraggedFromEitherEndOfRoster) {
 }
 
 TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
-  constexpr double nearlyClosed = 350;  // milliseconds
   openNode(1);
-  const Ref<PetData> second = window->pbsContent().getNonTeamPets()[1];
-  const Point secondTile = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
-  game.click("roster/PetPortraitSmall#1");
+  const Point paradoxa = game.aim("roster/Paradoxa"), slot = game.aim("slot1");
+  game.click("roster/Murkling");  // opens its profile
   game.click("PetWindow/closeBtn");
-  game.wait(nearlyClosed);
+  game.wait(350);
   ASSERT_TRUE(game.has("PetWindow")) << "the profile must still be closing";
 
-  game.drag(secondTile, slot);
+  game.drag(paradoxa, slot);
 
-  EXPECT_EQ(slots()[0], second->uid());
+  EXPECT_THAT(slots(), ElementsAre(PARADOXA, VOIDMAW, TITANBLOOM, OMEGEAR));
 }
 
-TEST_F(PreBattle, TapFillsFirstFreeSlotUnlessKindIsInTeam) {
+TEST_F(PreBattle, ChosenPetFillsFirstFreeSlot) {
   openNode(1);
-  Editor& editor = window->pbsContent();
-  for (int slot = 0; slot < std::ssize(ATTACK_TEAM); ++slot)
-    editor.onLargePetClick(slot);  // removes the pet
+  removeFromTeam("slot2");
+  removeFromTeam("slot3");
+
+  window->pbsContent().onTinyPetClick(player().getPet(PARADOXA));
+
+  EXPECT_THAT(slots(), ElementsAre(AURORIX, PARADOXA, NOBODY, OMEGEAR));
+}
+
+// The player owns two Cindercubs.
+TEST_F(PreBattle, TeamCannotContainTwoPetsOfSameKind) {
+  openNode(1);
+  removeFromTeam("slot1");
+  removeFromTeam("slot2");
+
+  window->pbsContent().onTinyPetClick(player().getPet(CINDERCUB));
+  window->pbsContent().onTinyPetClick(player().getPet(SECOND_CINDERCUB));
+
+  game.click("RevampedDialogWindow/closeBtn");  // explains the rule
+  EXPECT_THAT(slots(), ElementsAre(CINDERCUB, NOBODY, TITANBLOOM, OMEGEAR));
+}
+
+TEST_F(PreBattle, EmptyTeamCannotFight) {
+  openNode(1);
+
+  for (int slot = 0; slot < 4; ++slot)
+    window->pbsContent().onLargePetClick(slot);  // removes the pet
+
   EXPECT_THAT(slots(), ElementsAre(NOBODY, NOBODY, NOBODY, NOBODY));
   game.expectGreyed("fightIcon");
-
-  editor.onTinyPetClick(player().getPet(SECOND_CINDERCUB));
-  editor.onTinyPetClick(player().getPet(CINDERCUB));
-
-  game.click("RevampedDialogWindow/closeBtn");  // says that this kind is already in the team
-  EXPECT_THAT(slots(), ElementsAre(SECOND_CINDERCUB, NOBODY, NOBODY, NOBODY));
 }
 
 }  // namespace

@@ -89,6 +89,19 @@ struct ServerBattle : Stadium {
   void fightComputer(const std::vector<Fighter>& own, const std::vector<Fighter>& enemies) {
     start(againstComputer(BattleType::TYPE_PVP_LIVE, {own}, {enemies}));
   }
+  void startDungeonWithWeakPets(int count) {
+    const std::vector<Fighter> pets(count, fighter(CINDERCUB, WEAK));
+    BattleTerms dungeon = againstComputer(
+        BattleType::TYPE_DAILY_DUNGEON, inTeams(game.server(), pets), {{fighter(AURORIX, STRONG)}});
+    dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
+    dungeon.mayRevive = true;
+
+    // The game counts the teams itself.
+    std::vector<int> uids(count);
+    std::iota(uids.begin(), uids.end(), 1);
+    player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs(uids);
+    start(dungeon);
+  }
   // Returns the error with which the server rejects the battle, or 0.
   int refusalOf(const BattleTerms& terms) {
     try {
@@ -100,7 +113,14 @@ struct ServerBattle : Stadium {
   }
 
   // The newcomer's pet attacks. Then it is the veteran's turn.
-  void newcomerAttacks() { newcomer->move(A::AUTO_PLAY); }
+  void newcomerAttacks() { newcomer->move(BattleAction::AUTO_PLAY); }
+
+  // Starts another battle, in which the player's only pet can do nothing else.
+  void autoPlaySpecialSkillOf(int kind) {
+    session().leaveRoom();
+    fightComputer({specialist(kind)}, {fighter(MOSSBACK, AVERAGE)});
+    game.click("autoPlayBtn");
+  }
 
   // Lets the battle go on until this happens, and fails if it takes too long.
   void expectSoon(const std::function<bool()>& happens) {
@@ -132,7 +152,7 @@ TEST_F(ServerBattle, OnlyOwnTurnsAreAutoPlayed) {
   start(duel({.newcomer = WEAK, .veteran = STRONG}));
   newcomerAttacks();
 
-  newcomer->move(A::AUTO_PLAY);  // it's the veteran's turn
+  newcomer->move(BattleAction::AUTO_PLAY);  // it's the veteran's turn
 
   EXPECT_THAT(ends, IsEmpty()) << "the veteran's first hit would win";
 }
@@ -156,19 +176,20 @@ TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   newcomer->unread.clear();
 
   const Json attack{{PET_NAME, CINDERCUB}, {BATTLE_SKILL_ID, 1}};
-  newcomer->move(A::SKILL, toServerObject(attack));
+  newcomer->move(BattleAction::SKILL, toServerObject(attack));
 
-  EXPECT_FALSE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, A::SKILL));
+  EXPECT_FALSE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::SKILL));
   const Json veteransTurn{{BATTLE_CURRENT_PLAYER_INDEX, 1}};
-  EXPECT_TRUE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, A::CURRENT_PLAYER, veteransTurn));
+  EXPECT_TRUE(
+      newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::CURRENT_PLAYER, veteransTurn));
 }
 
 TEST_F(ServerBattle, PlayerCanConcedeDuringOpponentsTurn) {
   start(duel({.newcomer = AVERAGE, .veteran = AVERAGE}));
   newcomerAttacks();
 
-  newcomer->move(A::CONCEDE);
-  newcomer->move(A::CONCEDE);  // has no effect, because the battle is over
+  newcomer->move(BattleAction::CONCEDE);
+  newcomer->move(BattleAction::CONCEDE);  // has no effect, because the battle is over
 
   game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost by concession", "veteran won by concession"));
@@ -211,24 +232,8 @@ TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
 }
 
 // In a dungeon, the player's pets fight in teams of four, one team after the other.
-struct DungeonBattle : ServerBattle {
-  void startWithWeakPets(int count) {
-    const std::vector<Fighter> pets(count, fighter(CINDERCUB, WEAK));
-    BattleTerms dungeon = againstComputer(
-        BattleType::TYPE_DAILY_DUNGEON, inTeams(game.server(), pets), {{fighter(AURORIX, STRONG)}});
-    dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
-    dungeon.mayRevive = true;
-
-    // The game counts the teams itself.
-    std::vector<int> uids(count);
-    std::iota(uids.begin(), uids.end(), 1);
-    player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs(uids);
-    start(dungeon);
-  }
-};
-
-TEST_F(DungeonBattle, RevivalBringsBackFirstTeam) {
-  startWithWeakPets(4 + 1);
+TEST_F(ServerBattle, RevivalInDungeonBringsBackFirstTeam) {
+  startDungeonWithWeakPets(4 + 1);
   game.click("autoPlayBtn");
   game.until("BattleRevivePopup");
   game.expect("playerWavePlaceholder", "2/2");  // the second team has lost, too
@@ -240,20 +245,17 @@ TEST_F(DungeonBattle, RevivalBringsBackFirstTeam) {
 }
 
 TEST_F(ServerBattle, EffectsOfSpecialSkillsAppearInLog) {
-  const struct {
-    int pet;
-    const char* effect;
-  } skills[] = {{PARADOXA, "Paradoxa loses 50 mana"},
-                {BRAWLBAT, "Brawlbat loses 120 health"},
-                {COGSNOUT, "Cogsnout gains Inspired"},
-                {QUILLOW, "Mossback gains Silenced"}};
-  for (const auto& [pet, effect] : skills) {
-    fightComputer({specialist(pet)}, {fighter(MOSSBACK, AVERAGE)});
-    game.click("autoPlayBtn");
+  autoPlaySpecialSkillOf(PARADOXA);
+  expectInLog("Paradoxa loses 50 mana");
 
-    expectInLog(effect);
-    session().leaveRoom();
-  }
+  autoPlaySpecialSkillOf(BRAWLBAT);
+  expectInLog("Brawlbat loses 120 health");
+
+  autoPlaySpecialSkillOf(COGSNOUT);
+  expectInLog("Cogsnout gains Inspired");
+
+  autoPlaySpecialSkillOf(QUILLOW);
+  expectInLog("Mossback gains Silenced");
 }
 
 // Murkling's special skill chases a fainted enemy off the field.
