@@ -2,39 +2,62 @@
 
 #include <set>
 
+using testing::IsEmpty;
+
 namespace {
 
-// Plays the whole campaign. The limits are a little above what a player needs now.
-TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
-  constexpr int maxDefeats = 14, maxMoves = 60;  // for each battle
-  const std::vector<Stop> stops = road();
-  Stop familiar = stops.front();
-  int allMoves = 0, allDefeats = 0;
-  for (std::size_t i = 0; i < stops.size(); ++i) {
-    const Stop& stop = stops[i];
-    SCOPED_TRACE(testing::Message() << "zone " << stop.zone << ", difficulty " << stop.difficulty
-                                    << ", node " << stop.id());
-    const std::span<const Stop> earlierStops = std::span(stops).first(i);
-    catchUpOnQuests(earlierStops);
+struct WholeCampaign : Career {
+  // Plays on until a battle can't be won.
+  void playAllBattles() {
+    const std::vector<Stop> stops = road();
+    Stop familiar = stops.front();
+    for (std::size_t i = 0; i < stops.size() && unwonBattle.empty(); ++i) {
+      const Stop& stop = stops[i];
+      const std::span<const Stop> earlierStops = std::span(stops).first(i);
+      catchUpOnQuests(earlierStops);
 
-    prepareFor(stop);
-    const Outcome outcome = fightUntilWon(stop, familiar, maxDefeats);
+      prepareFor(stop);
+      const Outcome outcome = fightUntilWon(stop, familiar, MAX_DEFEATS);
 
-    ASSERT_GT(outcome.moves, 0) << "never won";
-    EXPECT_LT(outcome.moves, maxMoves);
-    if (stop.difficulty == STORY) {
-      EXPECT_EQ(rests, 0) << "had to wait for energy";
+      record(stop, outcome);
+      if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
     }
-    allMoves += outcome.moves;
-    allDefeats += outcome.defeats;
-    if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
   }
 
-  EXPECT_LE(allMoves / std::ssize(stops), 28) << "the average battle";
-  EXPECT_LE(allDefeats, 40);
-  EXPECT_LE(rests, 15) << "waits for energy";
-  for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
-    EXPECT_FALSE(isQuest(job)) << "not done: " << job;
+  void record(const Stop& stop, const Outcome& outcome) {
+    if (outcome.moves == 0) unwonBattle = stop.node.attribute("name").value();
+    if (stop.difficulty == STORY) restsInStory = rests;
+    ++battles;
+    defeats += outcome.defeats;
+    allMoves += outcome.moves;
+    mostMoves = std::max(mostMoves, outcome.moves);
+  }
+
+  std::vector<Json> openQuests() {
+    std::vector<Json> open;
+    for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
+      if (isQuest(job)) open.push_back(job);
+    return open;
+  }
+
+  static constexpr int MAX_DEFEATS = 14;  // before a battle counts as unwon
+  std::string unwonBattle;
+  int battles = 0, defeats = 0, restsInStory = 0;
+  int allMoves = 0, mostMoves = 0;  // in a battle until the victory
+};
+
+// Plays the campaign on all three difficulties. One test checks everything, because the player
+// needs the rewards of all earlier battles. The limits are a little above what a player needs now.
+TEST_F(WholeCampaign, CanBeWonInShortBattles) {
+  playAllBattles();
+
+  EXPECT_EQ(unwonBattle, "");
+  EXPECT_LE(defeats, 40);
+  EXPECT_LE(allMoves / battles, 28) << "moves in the average battle";
+  EXPECT_LE(mostMoves, 60) << "moves in the longest battle";
+  EXPECT_EQ(restsInStory, 0) << "the energy must be enough for the story";
+  EXPECT_LE(rests, 15) << "waits for energy on the other difficulties";
+  EXPECT_THAT(openQuests(), IsEmpty());
 }
 
 struct Drops : Career {

@@ -120,6 +120,9 @@ struct Residents : WithServer {
     ASSERT_TRUE(hears(client, chat, {{CHAT_MESSAGE, "Hello?"}}));
   }
 
+  // Gives the resident a chance to say something, if there is a reason.
+  void mayTalkInGuild(const std::string& resident) { tellServer("residents talk " + resident); }
+
   // Returns true if the client has received such a message. Each message counts only once.
   static bool hears(Client& client, const DALCAction& message,
                     const Json& values = Json::object()) {
@@ -153,13 +156,13 @@ TEST_F(Residents, AnswerOnceInGuildChatIfPlayerIsAlone) {
   const auto& chat = ChatDALC::GUILD_MESSAGE;
   const auto player = enter("veteran");
   sayHello(*player, chat);
-  tellServer("residents talk Iris");
+  mayTalkInGuild("Iris");
   EXPECT_EQ(countNew(chat, *player), 1);
 
   const auto otherPlayer = enter("Petra");
   sayHello(*player, chat);
-  tellServer("residents talk");
-  EXPECT_EQ(countNew(chat, *player), 0) << "the other player can answer";
+  mayTalkInGuild("Iris");
+  EXPECT_EQ(countNew(chat, *player), 0) << "Petra can answer";
 }
 
 // The staff account applies to a guild that the veteran leads.
@@ -186,7 +189,7 @@ TEST_F(GuildApplicant, IsAdmittedWhileLeaderIsAway) {
 TEST_F(GuildApplicant, IsGreetedAfterAdmission) {
   tellServer("residents admit");
 
-  tellServer("residents talk Iris");
+  mayTalkInGuild("Iris");
 
   EXPECT_TRUE(hears(*applicant, ChatDALC::GUILD_MESSAGE,
                     {{CHAT_MESSAGE, "Welcome, Warden! The Vault has a share for you every day."}}));

@@ -196,21 +196,26 @@ class Curve : public Career {
     prepareFor(stop);
   }
 
-  // Plays the campaign, and returns the chances of winning each battle.
-  std::map<Isle, std::vector<Chances>> travel() {
-    std::map<Isle, std::vector<Chances>> curve;
+  // Plays the campaign, and measures the chances of winning each battle on the way.
+  void travel() {
     const std::vector<Stop> stops = road();
     Stop familiar = stops.front();
     for (const Stop& stop : stops) {
       getReadyFor(stop, familiar);
       const Chances chances = chancesIn(stop);
-      curve[{stop.zone, stop.difficulty}].push_back(chances);
+      chancesOn[{stop.zone, stop.difficulty}].push_back(chances);
       if (report_) report(stop, chances);
 
       const Outcome outcome = fightUntilWon(stop, familiar, 30);
       if (outcome.defeats == 0 && isFreeToRepeat(stop)) familiar = stop;
     }
-    return curve;
+  }
+  // Return the chances in the isle's average battle, in per cent.
+  double victories(const Isle& isle) const {
+    return average(chancesOn.at(isle), &Chances::victory);
+  }
+  double threeStars(const Isle& isle) const {
+    return average(chancesOn.at(isle), &Chances::threeStars);
   }
 
   // Adds a row to the table.
@@ -228,7 +233,8 @@ class Curve : public Career {
     return sum / all.size();
   }
 
-  bool playsWell = false;
+  std::map<Isle, std::vector<Chances>> chancesOn;  // of each battle
+  bool playsWell = false;  // chooses pets and moves instead of using auto-play
 
  private:
   const Rules rules_ = combatRules(*server);
@@ -237,21 +243,20 @@ class Curve : public Career {
   double catchUpShare_ = 0;
 };
 
-// Auto-play should be enough to see the whole story. Later, stars should need a player who chooses
-// the moves. All limits are percentages.
-TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
-  const std::map<Isle, std::vector<Chances>> curve = travel();
+// Auto-play should be enough to see the whole story, but not to collect all stars. The limits are
+// percentages.
+TEST_F(Curve, AutoPlayWinsStoryButFewStars) {
+  travel();
 
-  for (const auto& [isle, chances] : curve) {
-    SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
-    EXPECT_GE(average(chances, &Chances::victory), isle.difficulty == STORY ? 85 : 50);
+  for (int isle : {1, 2, 3}) {
+    SCOPED_TRACE(isle);
+    EXPECT_GE(victories({isle, STORY}), 85);
+    EXPECT_GE(victories({isle, HARD}), 50);
+    EXPECT_GE(victories({isle, HEROIC}), 50);
   }
-
-  EXPECT_GE(average(curve.at({1, STORY}), &Chances::threeStars), 45);
-  // Leave out the first battles of the second isle, because they are easier than the others.
-  constexpr int EASY_BATTLES = 5;
-  const std::vector<Chances>& second = curve.at({2, STORY});
-  EXPECT_LE(average({second.begin() + EASY_BATTLES, second.end()}, &Chances::threeStars), 35);
+  EXPECT_GE(threeStars({1, STORY}), 45) << "the first isle should be easy";
+  EXPECT_LE(threeStars({2, STORY}), 35);
+  EXPECT_LE(threeStars({3, STORY}), 35);
 }
 
 // Plays like a newcomer who never trains and never changes the team.
@@ -279,46 +284,58 @@ struct Newcomer : Curve {
     ask(CharacterDALC::TUTORIAL_GET_RAVADAZO);
   }
 
-  const std::vector<Stop> stops = road();
-  static constexpr int LAST_WITH_GUIDE = 3, LAST_ON_FIRST_ISLE = 9;  // indexes of stops
-  const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
-};
-
-// At the end of the tutorial, the player may replace any of the first four pets with the new one.
-TEST_F(Newcomer, WinsWithAutoPlayWhicheverPetLeavesTeam) {
-  playTutorial();
-  const Json beforeChoice = state();
-
-  for (int leaving : firstFour) {
-    SCOPED_TRACE(testing::Message() << "without pet " << leaving);
-    state() = beforeChoice;
+  void replaceByFifthPet(int leaving) {
     std::vector<int> team = firstFour;
     std::ranges::replace(team, leaving, STATICAT);
     saveTeam(team);
-    win(stops[LAST_WITH_GUIDE]);
+  }
 
-    std::vector<Chances> chances;
+  // Measures the chances in all battles after those with the guide.
+  void travelToEndOfFirstIsle() {
+    win(stops[LAST_WITH_GUIDE]);
+    chances.clear();
     for (int i = LAST_WITH_GUIDE + 1; i <= LAST_ON_FIRST_ISLE; ++i) {
       chances.push_back(chancesIn(stops[i]));
       win(stops[i]);
     }
-    EXPECT_GE(chances.front().victory, 90) << "in the first battle without the guide";
-    EXPECT_GE(average(chances, &Chances::victory), 50) << "on the rest of the first isle";
+  }
+
+  const std::vector<Stop> stops = road();
+  static constexpr int LAST_WITH_GUIDE = 3, LAST_ON_FIRST_ISLE = 9;  // indexes of stops
+  const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
+  std::vector<Chances> chances;  // in each battle after those with the guide
+};
+
+// At the end of the tutorial, the player receives a fifth pet, which may replace any other.
+TEST_F(Newcomer, WinsFirstIsleWhicheverPetLeavesTeam) {
+  playTutorial();
+  const Json endOfTutorial = state();
+
+  for (int leaving : firstFour) {
+    SCOPED_TRACE(testing::Message() << "without pet " << leaving);
+    state() = endOfTutorial;
+    replaceByFifthPet(leaving);
+
+    travelToEndOfFirstIsle();
+
+    EXPECT_GE(chances.front().victory, 90) << "per cent, in the first battle without the guide";
+    EXPECT_GE(average(chances, &Chances::victory), 50) << "per cent, on the rest of the isle";
   }
 }
 
-// All limits are percentages.
+// The limits are percentages.
 TEST_F(Curve, SkilledPlayerFindsBattlesWinnableButNotTrivial) {
-  playsWell = true;  // chooses pets and moves instead of using auto-play
-  for (const auto& [isle, chances] : travel()) {
-    SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
-    EXPECT_GE(average(chances, &Chances::victory), 90);
-    for (const Chances& each : chances) EXPECT_GE(each.victory, 40);
+  playsWell = true;
 
+  travel();
+
+  for (const auto& [isle, chances] : chancesOn) {
+    SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
+    EXPECT_GE(victories(isle), 90);
+    EXPECT_GE(std::ranges::min(chances, {}, &Chances::victory).victory, 40) << "hardest battle";
+    EXPECT_GE(threeStars(isle), 10);
     const bool isForBeginners = isle == Isle{1, STORY};
-    if (isForBeginners) continue;  // may be trivial
-    EXPECT_GE(average(chances, &Chances::threeStars), 10);
-    EXPECT_LE(average(chances, &Chances::threeStars), 80);
+    EXPECT_TRUE(isForBeginners || threeStars(isle) <= 80) << "too easy";
   }
 }
 

@@ -25,6 +25,9 @@ constexpr int STORY_GUILD_QUEST = 40;
 // only for tasks. The test reads the player's data directly, but never changes it.
 class Journey : public PlayTest {
  protected:
+  // The daily tasks depend on the date.
+  void SetUp() override { tellServer("clock 2037-03-02 09:00:00"); }
+
   static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
 
   bool press(const std::string& path) {
@@ -236,6 +239,12 @@ class Journey : public PlayTest {
     doChores();
   }
 
+  // Players may stay in the story guild for less than three days.
+  void leaveStoryGuild() {
+    constexpr double DAY = 24 * 3600'000;
+    game.skip(3 * DAY);
+  }
+
   void joinAGuildAndDonate() {
     click("guildBtn");
     game.expect("OracleLarge", "Time's up!");
@@ -273,37 +282,40 @@ class Journey : public PlayTest {
     }
   }
 
+  // Wins the battles that the tasks of the first day ask for.
+  void doDailyTasks() {
+    travel({.zone = 2, .firstNode = 2, .lastNode = 2});  // again
+    travel({.zone = 1, .firstNode = 1, .lastNode = 2, .difficulty = HARD});
+    runTheGauntlet();
+  }
+
+  static bool isDone(int quest) { return player().jobs()->isJobComplete(quest); }
   static void expectQuestsDoneUpToZone(int lastZone) {
     for (int quest : JobBook::getQuestLineByID(1)->jobs())
-      if (JobBook::lookup(quest)->zoneID() <= lastZone)
-        EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+      if (JobBook::lookup(quest)->zoneID() <= lastZone) EXPECT_TRUE(isDone(quest)) << quest;
   }
 };
 
-// Plays from the first screen to the end of the third isle. A player who runs out of energy fails.
-TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaitingForEnergy) {
-  tellServer("clock 2037-03-02 09:00:00");  // the daily tasks depend on the date
-  playTutorial();
+// Plays from the first screen to the end of the third isle. Each part needs the pets and rewards of
+// the one before. A player who gets stuck or runs out of energy fails.
+TEST_F(Journey, LeadsNewPlayerThroughThreeIsles) {
+  playTutorial();  // contains the first four battles
   goShopping();
   doChores();
-  travel({.zone = 1, .firstNode = 5, .lastNode = 10});  // the tutorial contains the first four
-  visitTheStoryGuild();
-  EXPECT_TRUE(player().jobs()->isJobComplete(STORY_GUILD_QUEST));
-  travel({.zone = 2, .firstNode = 1, .lastNode = 2});
+  travel({.zone = 1, .firstNode = 5, .lastNode = 10});
 
-  // All daily tasks of the first day must be possible. One of them asks for two victories at the
-  // second node.
-  travel({.zone = 2, .firstNode = 2, .lastNode = 2});
-  travel({.zone = 1, .firstNode = 1, .lastNode = 2, .difficulty = HARD});
-  runTheGauntlet();
-  EXPECT_TRUE(player().jobs()->isJobComplete(JobRef::getCompleteAllTasksJobID()));
+  visitTheStoryGuild();
+  EXPECT_TRUE(isDone(STORY_GUILD_QUEST));
+
+  travel({.zone = 2, .firstNode = 1, .lastNode = 2});
+  doDailyTasks();
+  EXPECT_TRUE(isDone(JobRef::getCompleteAllTasksJobID()));
 
   travel({.zone = 2, .firstNode = 3, .lastNode = 12});
   travel({.zone = 3, .firstNode = 1, .lastNode = 12});
   expectQuestsDoneUpToZone(3);
 
-  constexpr double DAY = 24 * 3600'000;
-  game.skip(3 * DAY);  // the time in the story guild is up
+  leaveStoryGuild();
   joinAGuildAndDonate();
 }
 
