@@ -581,6 +581,13 @@ TEST_F(RaidQuests, CountVictories) {
 }
 
 struct RaidResidents : RaidServer {
+  // Summons a boss, and fights first. Returns true if residents then fight, too.
+  bool joinNextRaid() {
+    summon(*leader);
+    hurt(LEADER, 10);
+    letResidentsFight();
+    return health() < FULL_HEALTH - 10;
+  }
   // True if the boss has been defeated, so it can't be summoned yet.
   bool isResting(int zone) {
     return errorForSummoning(*leader, zone) == ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN;
@@ -604,17 +611,11 @@ TEST_F(RaidResidents, DoNotFightBeforePlayers) {
 
 TEST_F(RaidResidents, JoinRaidAfterFastClockWasCorrected) {
   tellServer("clock 2040-01-01 12:30:00");
-  summon(*leader);
-  hurt(LEADER, 10);
-  letResidentsFight();
-  ASSERT_LT(health(), FULL_HEALTH - 10);
+  ASSERT_TRUE(joinNextRaid());
 
   tellServer("clock 2025-06-01 12:30:00");
-  summon(*leader);
-  hurt(LEADER, 10);
-  letResidentsFight();
 
-  EXPECT_LT(health(), FULL_HEALTH - 10);
+  EXPECT_TRUE(joinNextRaid());
 }
 
 // The player has tokens for only two battles against each boss, so the residents must do the rest.

@@ -48,6 +48,28 @@ struct GuildZoneIn : Game {
     petraDefeatsCourt();
     petraSummons(CHOIR);
   }
+  // These click on places on the map.
+  void clickCourt() { game.click("zone1"); }
+  void clickWell() { game.click("zone2"); }
+  // Opens a raid from the list beside the map, which is called the tracker.
+  void clickInTracker(const std::string& raid) {
+    game.click("GuildZoneRaidTrackerRaidTile\"" + raid + "\"");
+  }
+  void openRewards() {
+    clickCourt();
+    game.click("rewardsBtn");
+  }
+  void openLeaderboard() {
+    openRewards();
+    game.click("damageBtn");
+  }
+  // Starts a battle from the window of a boss or well.
+  void startBattle() {
+    game.click("playBtn");
+    game.click("fightIcon");
+  }
+  void waitForFirstTurn() { game.until("ability0"); }  // the button of the first skill
+
   // Advances the server's clock before the player logs in.
   void letHoursPass(int hours) { tellServer("clock +" + std::to_string(hours * 60 * 60)); }
 
@@ -70,6 +92,16 @@ struct GuildZone : GuildZoneIn<SharedGuildGame> {
     openMap();
     game.expect("zone1");
   }
+  // The message about the next raid in the Court doesn't contain the player's points.
+  void receiveNextRaid() {
+    const int nextRaid = tile(COURT).raidData()->guildRaidID() + 1;
+    push(GuildRaidDALC::RAID_CONTRIBUTE, {{GUILD_ZONE_RAID_ID, COURT},
+                                          {GUILD_ZONE_RAID_GUILDRAIDID, nextRaid},
+                                          {GUILD_ZONE_RAID_HEALTH, COURT_HEALTH},
+                                          {GUILD_ZONE_RAID_DURATION, HOUR},
+                                          {GUILD_ZONE_RAID_COOLDOWN, 0},
+                                          {GUILD_ZONE_IS_ACTIVE, true}});
+  }
   // Joins the raid of the open window. The server's answer contains only these values.
   void joinWithAnswer(const Json& values) {
     tellServer("silence on");
@@ -87,10 +119,9 @@ struct GuildZoneVisit : GuildZoneIn<PlayTest> {
     game.expect("zone1");
   }
   void fightAtWell() {
-    game.click("zone2");
-    game.click("playBtn");
-    game.click("fightIcon");
-    game.until("ability0");
+    clickWell();
+    startBattle();
+    waitForFirstTurn();
   }
 
   void leaveVictory() {
@@ -101,12 +132,12 @@ struct GuildZoneVisit : GuildZoneIn<PlayTest> {
     game.wait(2000);
   }
   void loseHardBattle(const std::string& raid) {
-    game.click("GuildZoneRaidTrackerRaidTile\"" + raid + "\"");
+    clickInTracker(raid);
     game.click("difficultyDrop");
     game.click("\"Hard\"");
     game.click("attackBtn");
     game.click("fightIcon");
-    game.until("ability0");
+    waitForFirstTurn();
     game.click("battleSpeedBtn");
     game.click("autoPlayBtn");
     game.until("RevampedDefeatWindow");
@@ -149,10 +180,12 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
 TEST_F(GuildZone, DoubleClickDoesNotReachNextPage) {
   play({"double guildBtn"});
   game.wait(2500);
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
   game.gone("GuildTreasuryWindow");
 
   play({"double portal"});
   game.wait(2500);
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD_ZONE);
   game.gone("RaidTrackerZemboPopup");
 }
 
@@ -166,7 +199,7 @@ TEST_F(GuildZone, OffersRetryAfterRejection) {
 
   game.click("retryBtn");
 
-  game.click("zone2");
+  clickWell();
   game.expect("RevampedGuildZoneHoldpointPopup", "620/1,000");
 }
 
@@ -176,9 +209,8 @@ TEST_F(GuildZoneVisit, BattleWithoutTeamCostsNothing) {
   setTeam(Json::array());
   enter();
 
-  game.click("zone2");
-  game.click("playBtn");
-  game.click("fightIcon");
+  clickWell();
+  startBattle();
 
   game.click("RevampedDialogWindow/closeBtn");
   game.expect("RevampedPreBattleSelectWindow");
@@ -189,21 +221,20 @@ TEST_F(GuildZoneVisit, BattleWithoutTeamCostsNothing) {
 TEST_F(GuildZoneVisit, BattleCanBeStartedAgainAfterError) {
   enter();
   refuseNext(game.server(), GameDALC::RAID_BATTLE, ErrorCode::BATTLES_DISABLED);
-  game.click("zone2");
-  game.click("playBtn");
-  game.click("fightIcon");
+  clickWell();
+  startBattle();
   dismiss("short break");
 
-  game.click("playBtn");
-  game.click("fightIcon");
+  startBattle();
 
-  game.until("ability0");
+  waitForFirstTurn();
+  game.expect("BattleScreen");
 }
 
 TEST_F(GuildZone, SummoningWithoutPermissionShowsErrorAtOnce) {
   tellServer("guild veteran Skywardens 4");  // makes the player a recruit
   enter();
-  game.click("zone1");
+  clickCourt();
   game.expect("playBtn", "SUMMON");
   tellServer("silence on");  // the game must notice it without the server
 
@@ -215,7 +246,7 @@ TEST_F(GuildZone, SummoningWithoutPermissionShowsErrorAtOnce) {
 TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
   petraSummonsChoir();
   enter();
-  game.click("GuildZoneRaidTrackerRaidTile\"Choir\"");
+  clickInTracker("Choir");
   game.click("attackBtn");
   game.expect("fightIcon");
 
@@ -268,7 +299,7 @@ TEST_F(GuildZoneVisit, PlayerKickedAfterVictoryKeepsReward) {
 TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
   petraSummons(COURT);
   enter();
-  game.click("zone1");
+  clickCourt();
   game.expect("playBtn", "ATTACK");
 
   joinWithAnswer(
@@ -292,7 +323,7 @@ struct TwoWellsWithLoot : GuildZoneVisit {
     enter();
   }
   void clickBoth() {
-    game.click("zone2");
+    clickWell();
     play({"wheel RevampedGuildZonePage -30"});  // scrolls to the second well
     game.click("zone5");
   }
@@ -329,7 +360,6 @@ struct WellWithLoot : GuildZoneVisit {
     enter();
     game.expect("GuildHoldpointLootable");  // the loot above the well
   }
-  void clickWell() { game.click("zone2"); }
 };
 
 // The sparkle lies above the button that collects all loot.
@@ -370,7 +400,7 @@ TEST_F(WellWithLoot, CanBeAttackedIfLootIsGone) {
 // A well starts with a corruption of 620. Below 600, it looks different.
 TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
   enter();
-  game.click("zone2");
+  clickWell();
   game.expect("stand");
   const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
 
@@ -386,7 +416,7 @@ TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
 TEST_F(GuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
   enter();
 
-  game.click("zone2");
+  clickWell();
 
   game.expect("labelTxt", "Reduce Corruption to 200");
 }
@@ -410,7 +440,7 @@ TEST_F(GuildZoneVisit, CountdownsContinueDuringBattle) {
 TEST_F(GuildZoneVisit, RaidEndsAfterDayEvenIfServerIsSilent) {
   petraSummons(COURT);
   enter();
-  game.click("zone1");
+  clickCourt();
   game.expect("playBtn", "ATTACK");
 
   tellServer("silence on");
@@ -423,7 +453,7 @@ TEST_F(GuildZoneVisit, RaidEndsAfterDayEvenIfServerIsSilent) {
 TEST_F(GuildZoneVisit, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
   petraDefeatsCourt();
   enter();
-  game.click("zone1");
+  clickCourt();
   game.click("playBtn");
   dismiss("needs a rest");
   constexpr double resting = 0.5, awake = 1;
@@ -438,7 +468,7 @@ TEST_F(GuildZoneVisit, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
 
 // Rewards
 
-// The player defeats the boss alone. After its rest of four hours, Petra summons it again.
+// The player has defeated the boss alone. After its rest, Petra has summoned it again.
 TEST_F(GuildZoneVisit, LeaderboardShowsCurrentAndPreviousRaid) {
   petraSummons(COURT);
   hurt(COURT, COURT_HEALTH, "veteran");
@@ -446,9 +476,7 @@ TEST_F(GuildZoneVisit, LeaderboardShowsCurrentAndPreviousRaid) {
   petraSummons(COURT);
   enter();
 
-  game.click("zone1");
-  game.click("rewardsBtn");
-  game.click("damageBtn");
+  openLeaderboard();
   game.expect("playerRankTxt", "-");
 
   game.click("previousBtn");
@@ -460,8 +488,7 @@ TEST_F(GuildZoneVisit, LeaderboardShowsCurrentAndPreviousRaid) {
 TEST_F(GuildZone, RewardOfPlayerIsHighlighted) {
   petraSummons(COURT);
   enter();
-  game.click("zone1");
-  game.click("rewardsBtn");
+  openRewards();
   game.expect("GuildRaidRewardTile");
   game.gone("borderActive");
 
@@ -471,22 +498,14 @@ TEST_F(GuildZone, RewardOfPlayerIsHighlighted) {
   game.gone("GuildRaidRewardTile\"10-49 pts\"/borderActive");
 }
 
-// The message about the next raid doesn't contain the player's points.
 TEST_F(GuildZone, PointsStartAgainWithNextRaid) {
   petraSummons(COURT);
   hurt(COURT, 120, "veteran");
   enter();
-  game.click("zone1");
-  game.click("rewardsBtn");
+  openRewards();
   game.expect("GuildRaidRewardsPopup/pointsTxt", "120");
 
-  const int nextRaid = tile(COURT).raidData()->guildRaidID() + 1;
-  push(GuildRaidDALC::RAID_CONTRIBUTE, {{GUILD_ZONE_RAID_ID, COURT},
-                                        {GUILD_ZONE_RAID_GUILDRAIDID, nextRaid},
-                                        {GUILD_ZONE_RAID_HEALTH, COURT_HEALTH},
-                                        {GUILD_ZONE_RAID_DURATION, HOUR},
-                                        {GUILD_ZONE_RAID_COOLDOWN, 0},
-                                        {GUILD_ZONE_IS_ACTIVE, true}});
+  receiveNextRaid();
 
   EXPECT_EQ(text("GuildRaidRewardsPopup/pointsTxt"), "0");
 }
@@ -513,7 +532,7 @@ struct SecondTier : GuildZoneVisit {
   }
 
   void summonFromTracker() {
-    game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
+    clickInTracker("Court");
     game.click("summonBtn");
   }
   void chooseHard() {
@@ -537,7 +556,7 @@ TEST_F(SecondTier, TrackerShowsNameAndHealthOfSummonedBoss) {
 }
 
 TEST_F(SecondTier, WindowShowsHealthAndUpgrades) {
-  game.click("zone1");
+  clickCourt();
   game.expect("bossHealthTxt", "2400");
 
   game.click("upgradesBtn");
@@ -550,7 +569,7 @@ TEST_F(SecondTier, OffersEasyBattleInsteadOfMissingOne) {
   constexpr int MISSING = 7;
   Droskans::SAVE_STATE().setGuildZoneDifficulty(COURT, MISSING);
 
-  game.click("zone1");
+  clickCourt();
   game.click("playBtn");  // summons the boss
 
   game.expect("damageTxt", EASY_DAMAGE);
@@ -567,7 +586,7 @@ TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
 
   playAgain();
   game.click("fightIcon");
-  game.until("ability0");
+  waitForFirstTurn();
 
   EXPECT_EQ(player().tokens(), TOKENS_AT_START - HARD_COST) << "an easy battle costs less";
 }
@@ -575,13 +594,19 @@ TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
 // The tracker
 
 // Five raids don't fit on the usual screen, which is 480 high.
-TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
-  std::string raids;
-  for (int id = 1; id <= 5; ++id)
-    raids += "<zone id='" + std::to_string(id) + "' xml='GuildZone1.xml' asset='tidespirit.dat'/>";
-  game.server().data.put("GuildZoneBook.xml",
-                         "<x><guild width='1780'/><guildZones>" + raids + "</guildZones></x>");
-  enter();
+struct FiveRaids : GuildZoneVisit {
+  FiveRaids() {
+    std::string raids;
+    for (int id = 1; id <= 5; ++id)
+      raids +=
+          "<zone id='" + std::to_string(id) + "' xml='GuildZone1.xml' asset='tidespirit.dat'/>";
+    game.server().data.put("GuildZoneBook.xml",
+                           "<x><guild width='1780'/><guildZones>" + raids + "</guildZones></x>");
+    enter();
+  }
+};
+
+TEST_F(FiveRaids, NeedScrollBarOnlyIfScreenIsTooLow) {
   game.expect("GuildZoneRaidTracker/ScrollBar");
 
   game.setSize(800, 600);
@@ -590,20 +615,31 @@ TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   game.gone("GuildZoneRaidTracker/ScrollBar");
 }
 
-TEST_F(GuildZoneVisit, BackKeyClosesDialogBeforePage) {
-  constexpr const char *STEAM = "7", *BACK_KEY = "F1";  // only Android and Steam have one
-  game.restart({{"platform", STEAM}});
-  enter();
-  game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
-  refuseNext(game.server(), GuildRaidDALC::RAID_SUMMON, ErrorCode::BATTLES_DISABLED);
-  game.click("summonBtn");
-  game.expect("RevampedDialogWindow");
+// Only Android and Steam have a back key.
+struct BackKey : GuildZoneVisit {
+  BackKey() {
+    constexpr const char* STEAM = "7";
+    game.restart({{"platform", STEAM}});
+    enter();
+  }
+  void press() { game.key("F1"); }
+  // Opens the window of a raid, with a message about an error above it.
+  void openRaidWithError() {
+    clickInTracker("Court");
+    refuseNext(game.server(), GuildRaidDALC::RAID_SUMMON, ErrorCode::BATTLES_DISABLED);
+    game.click("summonBtn");
+    game.expect("RevampedDialogWindow");
+  }
+};
 
-  game.key(BACK_KEY);
+TEST_F(BackKey, ClosesMessageBeforePage) {
+  openRaidWithError();
+
+  press();
   game.gone("RevampedDialogWindow");
   game.expect("RaidTrackerZemboPopup");
 
-  game.key(BACK_KEY);
+  press();
   game.gone("RaidTrackerZemboPopup");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
@@ -613,7 +649,7 @@ TEST_F(GuildZone, TrackerStillWorksAfterVisitToShop) {
   DialogManager::openShopPage(0);
   game.click("RevampedShopPopup/closeBtn");
 
-  game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
+  clickInTracker("Court");
 
   game.expect("summonBtn");
 }

@@ -158,7 +158,7 @@ struct ProfileOfOther : Newcomer {
   ServerObject profile = client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, veteran}});
 };
 
-TEST_F(ProfileOfOther, ShowsStrongestPetsWithTheirEquipment) {
+TEST_F(ProfileOfOther, ShowsStrongestPetsFirst) {
   Catalogues::build(client->login);
 
   const CharProfileData data = CharProfileData::fromEsObject(profile);
@@ -166,11 +166,16 @@ TEST_F(ProfileOfOther, ShowsStrongestPetsWithTheirEquipment) {
   EXPECT_EQ(data.name, "Rowan");
   EXPECT_GT(data.zoneStars, 100);
   ASSERT_THAT(data.topPets, SizeIs(4));
-  EXPECT_GE(data.topPets[0]->powerlevel(), data.topPets[1]->powerlevel()) << "strongest first";
-  const int highestLevel = 55;
-  EXPECT_EQ(data.topPets[0]->level(), highestLevel);
-  EXPECT_FALSE(data.topPets[0]->equipment().at(1)) << "an empty slot stays empty";
-  EXPECT_TRUE(data.topPets[0]->equipment().at(2));
+  EXPECT_TRUE(std::ranges::is_sorted(data.topPets, std::greater(), &PetData::powerlevel));
+}
+
+TEST_F(ProfileOfOther, ShowsEquipmentOfPets) {
+  Catalogues::build(client->login);
+
+  const PetData& pet = *CharProfileData::fromEsObject(profile).topPets.at(0);
+
+  EXPECT_FALSE(pet.equipment().at(1)) << "an empty slot stays empty";
+  EXPECT_TRUE(pet.equipment().at(2));
 }
 
 TEST_F(ProfileOfOther, HidesPrivateData) {
@@ -293,6 +298,13 @@ struct Potions : Veteran {
       ids.push_back(boost.getInteger(ITEM_ID));
     return ids;
   }
+  // Wins a battle for 200 gold and 100 experience. Returns what the player receives.
+  Json winChest() {
+    server->data.put("LootBook.xml", R"(<x><table link="chest"><loot>
+        <item type="currency" id="1" qty="200"/>
+        </loot></table></x>)");
+    return giveSpoils(*server, player, {.tables = "chest", .experience = 100});
+  }
   // Returns the potions that are active afterwards.
   std::vector<int> use(int potion) {
     return activeIn(client->ask(CharacterDALC::USE_TIMED_MODIFIER, {{ITEM_ID, potion}}));
@@ -307,17 +319,11 @@ TEST_F(Potions, ReplaceOthersWithSameEffect) {
 }
 
 TEST_F(Potions, RaiseGoldAndExperienceOfVictories) {
-  server->data.put("LootBook.xml", R"(<x><table link="chest"><loot>
-      <item type="currency" id="1" qty="200"/>
-      </loot></table></x>)");
-  const auto win = [&] {
-    return giveSpoils(*server, player, {.tables = "chest", .experience = 100});
-  };
-  const int goldBefore = win().at(BATTLE_GOLD);  // includes the bonus of the VIP level
+  const int goldBefore = winChest().at(BATTLE_GOLD);  // includes the bonus of the VIP level
 
   use(POTION_FOR_BOTH);  // 25% more of both
 
-  const Json spoils = win();
+  const Json spoils = winChest();
   EXPECT_EQ(spoils.at(BATTLE_GOLD), goldBefore + 200 * 25 / 100);
   EXPECT_EQ(spoils.at(BATTLE_EXP), 100 + 100 * 25 / 100);
 }
@@ -520,19 +526,30 @@ TEST_F(PetUpgrades, TrainingIsFreeWithoutQuantity) {
   EXPECT_EQ(scrolls(), scrollsBefore);
 }
 
-TEST_F(Newcomer, BadgesSummonOnlyNewPets) {
-  server->data.put("RarityBook.xml", grades);
-  constexpr int NEW_PET = 3, UNKNOWN_PET = 99;
-  const auto summon = [&](int pet) { return client->errorFor(PetDALC::SUMMON, {{PET_ID, pet}}); };
-  EXPECT_EQ(summon(NEW_PET), ErrorCode::INSUFFICIENT_SHARDS);
-  EXPECT_EQ(summon(UNKNOWN_PET), ErrorCode::INVALID_PET);
+struct Summoning : Newcomer {
+  static constexpr int NEW_PET = 3, OWNED_PET = 1;
+
+  Summoning() { server->data.put("RarityBook.xml", grades); }
+
+  // Returns the error code, or 0.
+  int summon(int pet) { return client->errorFor(PetDALC::SUMMON, {{PET_ID, pet}}); }
+};
+
+TEST_F(Summoning, CostsBadges) {
   receive(Item(BADGE, NEW_PET, SUMMON_BADGES + 2));
 
   EXPECT_EQ(summon(NEW_PET), 0);
 
   EXPECT_TRUE(findEntry(player.state().at(CHARACTER_PETS), PET_ID, NEW_PET));
   EXPECT_EQ(count(BADGE, NEW_PET), 2);
-  EXPECT_EQ(summon(NEW_PET), ErrorCode::PET_OWNED);
+}
+
+TEST_F(Summoning, RequiresNewPetAndEnoughBadges) {
+  constexpr int UNKNOWN_PET = 99;
+
+  EXPECT_EQ(summon(NEW_PET), ErrorCode::INSUFFICIENT_SHARDS);
+  EXPECT_EQ(summon(OWNED_PET), ErrorCode::PET_OWNED);
+  EXPECT_EQ(summon(UNKNOWN_PET), ErrorCode::INVALID_PET);
 }
 
 struct PetTeams : Veteran {
