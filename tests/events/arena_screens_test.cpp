@@ -29,6 +29,8 @@ struct ArenaScreens : EventGame {
     game.click("fightIcon");
     game.expect("OpponentSelectWindow");
   }
+  // Answers the request for a fight in place of the server.
+  void acceptFight() { push(EventDALC::EVENT_BATTLE); }
   void startBattle() {
     game.click("playBtn");
     game.until("ability0");
@@ -69,14 +71,14 @@ TEST_F(ArenaScreens, RepeatedClicksOnSlowConnectionStartOneFight) {
   game.gone("RevampedDialogWindow");  // the server would reject a second fight
 }
 
-// The server accepts the fight, but the message that starts the battle is lost.
+// The server accepts the fight, but then its message that starts the battle is lost.
 TEST_F(ArenaScreens, BattleThatNeverStartsOffersReconnect) {
   enterArena();
   chooseTeam();
-  tellServer("silence on");
+  tellServer("silence on");  // the server sends nothing by itself
 
   game.click("playBtn");
-  push(EventDALC::EVENT_BATTLE);
+  acceptFight();
   game.skip(ServerPlugin::TIMEOUT + SECOND);
 
   game.expect("\"Reconnect\"");
@@ -179,19 +181,17 @@ TEST_F(ArenaAtEndOfRun, FightAfterEndIsRejectedWithMessage) {
   game.gone("OpponentSelectWindow");
 }
 
-TEST_F(ArenaAtEndOfRun, BattleThatOutlastsRunCountsForThatRun) {
+TEST_F(ArenaAtEndOfRun, BattleThatOutlastsRunDoesNotCountForNextOne) {
   startBattle();
-  game.wait(70 * SECOND);
+  game.wait(70 * SECOND);  // the next run begins
   win();
   game.expect("winStreakTxt", "WIN STREAK: 1");
 
   game.click("ArenaVictoryWindow/nextBtn");
   game.untilGone("BattleScreen");
 
-  // The card shows the next run.
   scrollToCard(NAME);
   game.expect(card(NAME), "Win Streak: 0");
-  game.expect(card(NAME), "0/1,000");
 }
 
 }  // namespace

@@ -20,6 +20,8 @@ struct ArenaServer : EventServer {
     saveTeam(type, kindOf(type).teams[0], team);
     return opponentsIn(ask(EventDALC::EVENT_ENTER, type));
   }
+  // Asks for other opponents, and returns their ids.
+  std::vector<int> repick() { return opponentsIn(ask(EventDALC::EVENT_REPICK, ARENA)); }
   static std::vector<int> opponentsIn(const ServerObject& reply) {
     std::vector<int> ids;
     for (const ServerObject& opponent : reply.getObjects(EVENT_OPPONENTS))
@@ -33,9 +35,25 @@ struct ArenaServer : EventServer {
   int errorForBattle(int type, int opponent = 0) {
     return errorFor(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}});
   }
+  // Wins against the first opponent that the server offers. Returns the points for it.
+  int winWith(const std::vector<int>& team, int type) {
+    const int before = standing(type, EVENT_POINTS);
+    enter(type, team);
+    startBattle(type);
+    EXPECT_TRUE(client->playOut());
+    return standing(type, EVENT_POINTS) - before;
+  }
   int errorForTeam(const std::vector<int>& uids) {
     return errorFor(EventDALC::EVENT_SAVE_TEAM, ARENA,
                     {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, uids}});
+  }
+  // Changes the team in a way that doesn't check whether its pets have to rest.
+  void replaceTeam(const std::vector<int>& uids) {
+    client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, uids}});
+  }
+  void givePetsOfVeteranTo(const std::string& name) {
+    for (std::string_view key : {CHARACTER_PETS, CHARACTER_EQUIPMENT, PET_COLLECTION})
+      tellServer("copy veteran " + name + " " + std::string(key));
   }
   void setDiamonds(int count) {
     server->change([&] { me().state()[CHARACTER_CREDITS] = count; });
@@ -148,32 +166,35 @@ TEST_F(ArenaServer, GuildArenaOffersNoGuildmates) {
     EXPECT_NE(guildIdOf(*server->accounts.withId(opponent)), guildIdOf(me()));
 }
 
-// After one victory, the multiplier is 1.1.
-TEST_F(ArenaServer, VictoryBringsPowerOfBothTeamsTimesMultiplier) {
+struct ArenaPoints : ArenaServer {
+  int ownPower() {
+    constexpr int teamSize = 4;
+    return lineupOf(*server, me(), PetTeam::TYPE_ARENA, teamSize).power;
+  }
+  int powerOfFirstOpponent() {
+    const ServerObject offer = ask(EventDALC::EVENT_ENTER, ARENA);
+    return offer.getObjects(EVENT_OPPONENTS).at(0).getInteger(PET_POWER_LEVEL);
+  }
+};
+
+// The second victory in a row is worth 1.1 times as many points.
+TEST_F(ArenaPoints, DependOnPowerOfBothTeams) {
   setStanding(ARENA, EVENT_STREAK, 1);
   enter(ARENA, STRONG);
-  constexpr int teamSize = 4;
-  const int ownPower = lineupOf(*server, me(), PetTeam::TYPE_ARENA, teamSize).power;
-  const ServerObject opponent =
-      ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_OPPONENTS).front();
+  const int power = ownPower() + powerOfFirstOpponent();
 
-  startBattle(ARENA);
-  ASSERT_TRUE(client->playOut());
+  const int points = winWith(STRONG, ARENA);
 
-  const int power = ownPower + opponent.getInteger(PET_POWER_LEVEL);
-  EXPECT_EQ(standing(ARENA, EVENT_POINTS), std::lround(power * 1.1));
+  EXPECT_EQ(points, std::lround(power * 1.1));
 }
 
-// The player has no points yet, so all of them come from this victory.
 TEST_F(ArenaServer, VictoryInGuildArenaCountsForGuild) {
   const auto guildPoints = [&] { return EventBoard(run(GUILD_ARENA)).pointsOf(guildIdOf(me())); };
   const int before = guildPoints();
-  enter(GUILD_ARENA, STRONG);
 
-  startBattle(GUILD_ARENA);
-  ASSERT_TRUE(client->playOut());
+  const int points = winWith(STRONG, GUILD_ARENA);
 
-  EXPECT_EQ(guildPoints(), before + standing(GUILD_ARENA, EVENT_POINTS));
+  EXPECT_EQ(guildPoints(), before + points);
 }
 
 TEST_F(ArenaServer, OpponentsStaySameWhenPlayerReturns) {
@@ -194,23 +215,27 @@ TEST_F(ArenaServer, BattleNeedsOfferedOpponent) {
   EXPECT_EQ(errorForBattle(ARENA), ErrorCode::NO_OPPONENT_FOUND);
 }
 
-TEST_F(ArenaServer, RepickOffersOtherOpponentsForRisingPrice) {
-  setDiamonds(60);
-  std::vector<int> previous = enter(ARENA, WEAK);
-  int diamonds = 60;
-  for (int price : {0, 5, 10, 20}) {
-    const std::vector<int> opponents = opponentsIn(ask(EventDALC::EVENT_REPICK, ARENA));
+TEST_F(ArenaServer, RepickOffersOtherOpponents) {
+  const std::vector<int> before = enter(ARENA, WEAK);
 
-    diamonds -= price;
-    EXPECT_EQ(owned(CHARACTER_CREDITS), diamonds);
-    for (int opponent : opponents) EXPECT_THAT(previous, Not(Contains(opponent)));
-    previous = opponents;
-  }
+  for (int opponent : repick()) EXPECT_THAT(before, Not(Contains(opponent)));
+}
+
+TEST_F(ArenaServer, RepickGetsMoreExpensiveEachTime) {
+  enter(ARENA, WEAK);
+  setDiamonds(100);
+
+  repick();
+  EXPECT_EQ(owned(CHARACTER_CREDITS), 100) << "the first time is free";
+  repick();
+  EXPECT_EQ(owned(CHARACTER_CREDITS), 100 - 5);
+  repick();
+  EXPECT_EQ(owned(CHARACTER_CREDITS), 100 - 5 - 10);
 }
 
 TEST_F(ArenaServer, RepickedOpponentsStaySameWhenPlayerReturns) {
   enter(ARENA, WEAK);
-  const std::vector<int> repicked = opponentsIn(ask(EventDALC::EVENT_REPICK, ARENA));
+  const std::vector<int> repicked = repick();
 
   ask(EventDALC::EVENT_FLEE, ARENA);
 
@@ -221,7 +246,7 @@ TEST_F(ArenaServer, RepickNeedsDiamonds) {
   enter(ARENA, WEAK);
   setDiamonds(4);
 
-  ask(EventDALC::EVENT_REPICK, ARENA);  // the first one is free, and the second costs 5 diamonds
+  repick();  // the first one is free, and the second costs 5 diamonds
   EXPECT_EQ(errorFor(EventDALC::EVENT_REPICK, ARENA), ErrorCode::INSUFFICIENT_FUNDS);
 }
 
@@ -251,17 +276,18 @@ TEST_F(RestingTeam, StaysAtRestWithoutDiamonds) {
   EXPECT_EQ(errorForTeam(STRONG), ErrorCode::SERVICE_COOLDOWN);
 }
 
-// Unlike EVENT_SAVE_TEAM, the request that saves any team doesn't check whether the pets rest.
 TEST_F(RestingTeam, CannotReplaceTeamAfterOffer) {
   enter(ARENA, WEAK);
-  client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}});
+
+  replaceTeam(STRONG);
+
   EXPECT_EQ(errorForBattle(ARENA), ErrorCode::SERVICE_COOLDOWN);
 }
 
 // Otherwise, players could choose weak pets to be offered weak opponents.
 TEST_F(ArenaServer, ChangeOfTeamRequiresNewOffer) {
   enter(ARENA, WEAK);
-  client->ask(PetDALC::SAVE_TEAM, {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}});
+  replaceTeam(STRONG);
   EXPECT_EQ(errorForBattle(ARENA), ErrorCode::NO_OPPONENT_FOUND);
 
   enter(ARENA, STRONG);
@@ -283,60 +309,53 @@ TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
 TEST_F(ArenaServer, OffersPlayersOfSameStrength) {
   const int veteran = me().id;
   enter(ARENA, STRONG);
-  for (std::string_view key : {CHARACTER_PETS, CHARACTER_EQUIPMENT, PET_COLLECTION})
-    tellServer("copy veteran newcomer " + std::string(key));
 
+  givePetsOfVeteranTo("newcomer");
   playAs("newcomer");
+
   EXPECT_THAT(enter(ARENA, STRONG), Contains(veteran));
 }
 
 constexpr int SKYWARDENS = 1, MOSSY_PAWS = 2;  // guilds; the veteran is in the first
 
-TEST_F(ArenaServer, GuildArenaIsClosedToPlayersWhoHaveLeftTheirGuild) {
-  enter(GUILD_ARENA, STRONG);
-  tellServer("guild veteran none");
-  for (const DALCAction& request :
-       {EventDALC::EVENT_ENTER, EventDALC::EVENT_BATTLE, EventDALC::EVENT_REPICK})
-    EXPECT_EQ(errorFor(request, GUILD_ARENA), ErrorCode::NOT_IN_A_GUILD);
-}
+struct GuildArenaPoints : ArenaServer {
+  // Returns the points that the player has won for this guild.
+  int wonFor(int guild) { return sharesOf(run(GUILD_ARENA).standingOf(me()))[guild]; }
 
-TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
-  const auto pointsFor = [&](int guild) {
-    const Json results = run(GUILD_ARENA).standingOf(me());
-    return sharesOf(results)[guild];
-  };
-  enter(GUILD_ARENA, STRONG);
-  startBattle(GUILD_ARENA);
-  ASSERT_TRUE(client->playOut());
-  const int first = standing(GUILD_ARENA, EVENT_POINTS);
+  // Gives a player points, which count for their current guild.
+  void score(const std::string& name, int points) {
+    playAs(name);
+    setStanding(GUILD_ARENA, EVENT_POINTS, points);
+  }
+  // Returns the text of the letter about the end of the event.
+  std::string resultFor(const std::string& name) {
+    playAs(name);
+    return mail().at(0).getString(MESSAGE_TEXT);
+  }
+};
+
+TEST_F(GuildArenaPoints, StayWithGuildTheyWereWonFor) {
+  const int first = winWith(STRONG, GUILD_ARENA);
 
   tellServer("guild veteran MossyPaws");
-  enter(GUILD_ARENA, WEAK);
-  startBattle(GUILD_ARENA);
-  ASSERT_TRUE(client->playOut());
-  const int second = standing(GUILD_ARENA, EVENT_POINTS) - first;
+  const int second = winWith(WEAK, GUILD_ARENA);
 
-  EXPECT_EQ(pointsFor(SKYWARDENS), first);
-  EXPECT_EQ(pointsFor(MOSSY_PAWS), second);
+  EXPECT_EQ(wonFor(SKYWARDENS), first);
+  EXPECT_EQ(wonFor(MOSSY_PAWS), second);
 }
 
-// The veteran's guild, the Skywardens, wins by far. The staff account joins it shortly before the
-// end, but has scored for another guild.
-TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
-  setStanding(GUILD_ARENA, EVENT_POINTS, 9'000'000);
-  playAs("staff");
+// The veteran's guild wins. The staff account joins it at last, but has scored for another guild.
+TEST_F(GuildArenaPoints, BringRewardOnlyToMembersWhoScored) {
+  score("veteran", 9'000'000);
   tellServer("guild staff MossyPaws");
-  setStanding(GUILD_ARENA, EVENT_POINTS, 1000);
+  score("staff", 1000);
   tellServer("guild staff Skywardens");
 
   skipEightDays();
   letServerPay();
 
-  const auto result = [this] { return mail().at(0).getString(MESSAGE_TEXT); };
-  EXPECT_THAT(result(), HasSubstr("1,000 points"));
-  EXPECT_THAT(result(), Not(HasSubstr("your guild finished")));
-  playAs("veteran");
-  EXPECT_THAT(result(), HasSubstr("your guild finished #1."));
+  EXPECT_THAT(resultFor("veteran"), HasSubstr("your guild finished #1."));
+  EXPECT_THAT(resultFor("staff"), Not(HasSubstr("your guild finished")));
 }
 
 }  // namespace

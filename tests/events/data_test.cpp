@@ -4,6 +4,7 @@
 
 #include "../LocalData.h"
 #include "localserver/StaticData.h"
+#include "localserver/Wire.h"
 #include "model/arena/ArenaGuildEventBook.h"
 #include "model/assets/AssetURL.h"
 #include "model/battlefield/BattlefieldEventBook.h"
@@ -47,6 +48,7 @@ class LocalEvents : public testing::Test {
     EventInfoBook::init();
   }
 
+  const double anyDate = Util::parseDate("2031-12-20T12:00:00Z");
   localserver::StaticData server{LocalData::server / "data"};
 };
 
@@ -54,37 +56,48 @@ TEST_F(LocalEvents, ReferOnlyToKnownItemsPetsAndAreas) {
   EXPECT_THAT(Project::WARNINGS, IsEmpty());  // each unknown one causes a warning
 }
 
-TEST_F(LocalEvents, AreScheduledWithKnownIds) {
-  loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
+TEST_F(LocalEvents, AreKnownIfTheyAreScheduled) {
+  loadSchedule(anyDate);
 
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
-  for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
-    SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
-                 std::to_string(row->eventID()));
-    EXPECT_TRUE(EventInfoBook::lookupEvent(row)) << "there is no event with this eventID";
+  for (const Record<EventInfoRef>& row : EventInfoBook::records())
+    EXPECT_TRUE(EventInfoBook::lookupEvent(row))
+        << "EventInfoBook.xml has an unknown eventID: " << row->eventID();
+}
+
+// If two events had the same id, players would start one with their points from the other.
+TEST_F(LocalEvents, HaveIdsOfTheirOwn) {
+  loadSchedule(anyDate);
+
+  for (const Record<EventInfoRef>& row : EventInfoBook::records())
     EXPECT_EQ(EventInfoBook::lookup(row->type(), row->id()), row)
-        << "an event without `repeat` needs an id of its own";
-  }
+        << "EventInfoBook.xml has two events with the id " << row->id();
 }
 
 TEST_F(LocalEvents, HaveTheirPictures) {
-  constexpr const char* events =
-      "PvPEventBook,BossPvPEventBook,ArenaEventBook,ArenaGuildEventBook,DailyDungeonEventBook,"
-      "BattlefieldEventBook";
-  LocalData::expectPictures(events, "//@battleBG", AssetURL::BATTLE_SWF);
-  LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
+  for (const char* book :
+       {"PvPEventBook", "BossPvPEventBook", "ArenaEventBook", "ArenaGuildEventBook",
+        "DailyDungeonEventBook", "BattlefieldEventBook", "BattlefieldAreaBook"})
+    LocalData::expectPictures(book, "//@battleBG", AssetURL::BATTLE_SWF);
+
   LocalData::expectPictures("BattlefieldEventBook", "//@mapAsset", AssetURL::BATTLEFIELD_MAP);
   LocalData::expectPictures("EventInfoBook", "//image/@src", AssetURL::EVENTS_IMAGE_BANNER);
 }
 
+void expectKnownSkills(const pugi::xml_node& enemy) {
+  const int id = XMLReader::integer(enemy, "id");
+  const Record<PetRef> pet = PetBook::lookup(id);
+  ASSERT_TRUE(pet) << "there is no pet " << id;
+  for (int skill : XMLReader::ids(enemy, "skillSlots"))
+    EXPECT_TRUE(pet->getSkillRef(skill)) << pet->name() << " has no skill " << skill;
+}
+
 TEST_F(LocalEvents, HaveEnemiesWithKnownSkills) {
   for (const char* file : {"DailyDungeonEventBook.xml", "BattlefieldAreaBook.xml"}) {
-    for (const pugi::xpath_node& found : XMLBook::getXML(file).select_nodes("//pets/pet")) {
-      const pugi::xml_node enemy = found.node();
-      const Record<PetRef> pet = PetBook::lookup(XMLReader::integer(enemy, "id"));
-      for (int skill : XMLReader::ids(enemy, "skillSlots"))
-        EXPECT_TRUE(pet->getSkillRef(skill)) << file << ": " << pet->name() << " " << skill;
-    }
+    SCOPED_TRACE(file);
+    const pugi::xpath_node_set enemies = XMLBook::getXML(file).select_nodes("//pets/pet");
+    EXPECT_FALSE(enemies.empty());
+    for (const pugi::xpath_node& enemy : enemies) expectKnownSkills(enemy.node());
   }
 }
 
@@ -130,67 +143,72 @@ TEST_F(LocalEvents, HaveVisibleBossesWithLevels) {
   }
 }
 
-TEST_F(LocalEvents, HaveDungeonsWithEnemiesAndLoot) {
-  for (const std::string& table : LocalData::values("DailyDungeonEventBook", "//@loot"))
-    EXPECT_TRUE(LootBook::getLootByName(table)) << table;
-
-  for (const auto& dungeon : DailyDungeonEventBook::records()) {
-    SCOPED_TRACE(dungeon->name());
-    EXPECT_GT(dungeon->maxAttempts(), 0);
-    for (int level = 1; level <= dungeon->challenges().size(); ++level) {
-      const auto challenge = dungeon->challenges().lookup(level);
-      ASSERT_TRUE(challenge) << "levels must be numbered from 1";
-      EXPECT_FALSE(challenge->battlePets().empty()) << level;
-      EXPECT_FALSE(challenge->loot().empty()) << level;
-    }
+void expectLevelsWithEnemiesAndLoot(const DailyDungeonEventRef& dungeon) {
+  SCOPED_TRACE(dungeon.name());
+  for (int level = 1; level <= dungeon.challenges().size(); ++level) {
+    const auto challenge = dungeon.challenges().lookup(level);
+    ASSERT_TRUE(challenge) << "levels must be numbered from 1";
+    EXPECT_FALSE(challenge->battlePets().empty()) << level;
+    EXPECT_FALSE(challenge->loot().empty()) << level;
   }
 }
 
-// Players can't enter an event in its last ten minutes, so runs must overlap.
+TEST_F(LocalEvents, HaveDungeonsWithEnemiesAndLoot) {
+  for (const auto& dungeon : DailyDungeonEventBook::records()) {
+    EXPECT_GT(dungeon->maxAttempts(), 0) << dungeon->name();
+    expectLevelsWithEnemiesAndLoot(*dungeon);
+  }
+  for (const std::string& table : LocalData::values("DailyDungeonEventBook", "//@loot"))
+    EXPECT_TRUE(LootBook::getLootByName(table)) << table;
+}
+
+void expectEventOfEveryType() {
+  for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA, DUNGEON}) {
+    EXPECT_TRUE(EventInfoBook::getPreviousEventInfoRef(type)) << type;
+    EXPECT_TRUE(EventInfoBook::getCurrentEventRef(type)) << type;
+    EXPECT_TRUE(EventInfoBook::getNextEventInfoRef(type)) << type;
+  }
+}
+
+// Players can't enter an event in its last ten minutes. The next one must have begun by then.
 TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
-  const double firstDay = Util::parseDate("2031-12-20T00:00:00Z");
   for (int day = 0; day < 30; ++day) {
-    for (double time : {1.0, DAY / 2, DAY - 5 * MINUTE, DAY - 1}) {
-      SCOPED_TRACE("day " + std::to_string(day) + ", millisecond " + std::to_string(time));
-      loadSchedule(firstDay + day * DAY + time);
-      for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA, DUNGEON}) {
-        EXPECT_TRUE(EventInfoBook::getPreviousEventInfoRef(type)) << type;
-        EXPECT_TRUE(EventInfoBook::getCurrentEventRef(type)) << type;
-        EXPECT_TRUE(EventInfoBook::getNextEventInfoRef(type)) << type;
-      }
+    const double noon = anyDate + day * DAY, midnight = noon + DAY / 2;
+    for (double time : {noon, midnight - 5 * MINUTE, midnight - 1, midnight + 1}) {
+      SCOPED_TRACE(localserver::dateText(time));
+      loadSchedule(time);
+      expectEventOfEveryType();
     }
   }
 }
 
 // Otherwise, players would start a run with their points from the previous one.
 TEST_F(LocalEvents, HaveNewIdForEachRun) {
-  const double now = Util::parseDate("2031-12-20T12:00:00Z");
   for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA}) {
-    loadSchedule(now);
+    loadSchedule(anyDate);
     const int id = EventInfoBook::getCurrentEventInfoRef(type)->id();
-    const double start = EventInfoBook::getNextEventInfoRef(type)->startDate();
+    const double nextStart = EventInfoBook::getNextEventInfoRef(type)->startDate();
 
-    loadSchedule(start + MINUTE);
+    loadSchedule(nextStart + MINUTE);
+
     EXPECT_NE(EventInfoBook::getCurrentEventInfoRef(type)->id(), id) << type;
   }
 }
 
-// The id of a run depends on the day on which it starts, and both events start on the same day. An
-// id in the schedule is ignored, because it would be the same for all runs.
+// Both events take place every week. The server gives each run an id of its own, even if the data
+// file contains one.
 TEST_F(LocalEvents, HaveUniqueIdsIfTheyRepeat) {
   server.put("EventInfoBook.xml", R"(<x>
-      <event id="8" repeat="7"
-          startDate="2024-01-01T00:00:00Z" endDate="2024-01-01T08:00:00Z"/>
-      <event repeat="7"
-          startDate="2024-01-01T12:00:00Z" endDate="2024-01-01T20:00:00Z"/>
+      <event id="8" repeat="7" startDate="2024-01-01T00:00:00Z" endDate="2024-01-01T08:00:00Z"/>
+      <event id="8" repeat="7" startDate="2024-01-01T12:00:00Z" endDate="2024-01-01T20:00:00Z"/>
     </x>)");
 
   std::set<int> ids;
   for (const pugi::xml_node& run : server.root("EventInfoBook.xml")) {
     const int id = run.attribute("id").as_int();
-    EXPECT_TRUE(ids.insert(id).second) << id;
+    EXPECT_TRUE(ids.insert(id).second) << "two runs have the id " << id;
   }
-  EXPECT_GT(ids.size(), 1u);
+  EXPECT_GT(ids.size(), 2) << "the events don't repeat";
 }
 
 }  // namespace

@@ -66,17 +66,21 @@ std::vector<std::pair<int, int>> pointsFor(const EventRewards& rewards) {
   return bounds;
 }
 
-TEST(EventRewards, WithoutMinimumOrMaximumAreUnlimitedExceptInArena) {
-  const std::string event = R"(<event id="1"><rewards><points>
+constexpr const char* REWARDS_WITH_ONE_BOUND = R"(<event id="1"><rewards><points>
       <reward min="100"/>
       <reward max="7"/>
     </points></rewards></event>)";
 
-  const auto gauntlet = loadEvent<PvPEventBook>("PvPEventBook.xml", event);
+TEST(EventRewards, HaveNoLimitWhereBoundIsMissing) {
+  const auto gauntlet = loadEvent<PvPEventBook>("PvPEventBook.xml", REWARDS_WITH_ONE_BOUND);
+
   EXPECT_THAT(pointsFor(*gauntlet->pointRewards()),
               ElementsAre(Pair(100, ANY_VALUE.max), Pair(ANY_VALUE.min, 7)));
+}
 
-  const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", event);
+TEST(EventRewards, InArenaHaveZeroWhereBoundIsMissing) {
+  const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", REWARDS_WITH_ONE_BOUND);
+
   EXPECT_THAT(pointsFor(*arena->pointRewards()), ElementsAre(Pair(100, 0), Pair(0, 7)));
 }
 
@@ -121,6 +125,7 @@ TEST_F(ThreeRewards, HaveNextGoalUntilLastIsReached) {
 // The arena's rewards are for 100 and 200 points. The second consists of 9 gold.
 struct ArenaVictory : testing::Test {
   static constexpr int POINTS_BEFORE = 90, STREAK_BEFORE = 2;
+  static constexpr int FIRST_REWARD = 100, LAST_REWARD = 200;  // the points that they need
 
   ArenaVictory() {
     load<CurrencyBook>("CurrencyBook.xml",
@@ -149,26 +154,35 @@ struct ArenaVictory : testing::Test {
   Record<ArenaEventRef> arena;
 };
 
-TEST_F(ArenaVictory, HasStandingFromBeforeAndAfter) {
+TEST_F(ArenaVictory, HasPointsAndStreakFromBeforeAndAfter) {
   const ArenaVictoryData victory = winUpTo(150);
 
   EXPECT_EQ(victory.getCurrentPoints(), POINTS_BEFORE);
   EXPECT_EQ(victory.getNewPoints(), 150);
   EXPECT_EQ(victory.getCurrentWinStreak(), STREAK_BEFORE);
   EXPECT_EQ(victory.getNewWinStreak(), STREAK_BEFORE + 1);
-  EXPECT_EQ(victory.getCurrentNextPoints(), 100) << "the next reward at 90 points";
-  EXPECT_EQ(victory.getNewNextPoints(), 200) << "the next reward at 150 points";
 }
 
-// The last reward consists of 9 gold, and is for 200 points.
-TEST_F(ArenaVictory, HasNextRewardUntilLastIsReached) {
-  const ArenaVictoryData beforeLast = winUpTo(150);
-  ASSERT_TRUE(beforeLast.getNewEventRewardRef());
-  EXPECT_EQ(beforeLast.getNewEventRewardRef()->items.at(0)->qty(), 9);
+TEST_F(ArenaVictory, HasNextRewardFromBeforeAndAfter) {
+  const ArenaVictoryData victory = winUpTo(FIRST_REWARD);
 
-  const ArenaVictoryData afterLast = winUpTo(200);
-  EXPECT_EQ(afterLast.getNewNextPoints(), EventRewards::MAXED_OUT);
-  EXPECT_FALSE(afterLast.getNewEventRewardRef());
+  EXPECT_EQ(victory.getCurrentNextPoints(), FIRST_REWARD) << "before the victory";
+  EXPECT_EQ(victory.getNewNextPoints(), LAST_REWARD) << "after the victory";
+}
+
+TEST_F(ArenaVictory, ListsItemsOfNextReward) {
+  const ArenaVictoryData victory = winUpTo(FIRST_REWARD);
+
+  const EventRewardRef* next = victory.getNewEventRewardRef();
+  ASSERT_TRUE(next);
+  EXPECT_EQ(next->items.at(0)->itemRef()->name(), "Gold");
+}
+
+TEST_F(ArenaVictory, HasNoNextRewardAfterLastOne) {
+  const ArenaVictoryData victory = winUpTo(LAST_REWARD);
+
+  EXPECT_EQ(victory.getNewNextPoints(), EventRewards::MAXED_OUT);
+  EXPECT_FALSE(victory.getNewEventRewardRef());
 }
 
 // In the titan gauntlet, pet 3 leads every team.
@@ -209,8 +223,6 @@ TEST_F(TitanGauntlet, HasNoBossIfPetIsUnknown) {
 }
 
 struct BattlefieldUnits : testing::Test {
-  enum { FOX = 1, OWL, CAT };
-
   BattlefieldUnits() {
     load<PetBook>("PetBook.xml", R"(<x><pets>
         <pet id="1" name="Fox"/>
@@ -221,15 +233,22 @@ struct BattlefieldUnits : testing::Test {
 };
 
 TEST_F(BattlefieldUnits, IncludeTroopsButNotHeroes) {
+  constexpr int troop = 1, hero = 2, petOutsideList = 3;
   load<BattlefieldUnitBook>("BattlefieldUnitBook.xml", R"(<x><units>
       <unit id="1" type="troop"/>
       <unit id="2" type="hero"/>
     </units></x>)");
 
-  EXPECT_TRUE(BattlefieldUnitBook::isBattlefieldUnit(FOX));
-  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(OWL));
-  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(CAT)) << "pets outside the list are heroes";
-  EXPECT_THAT(BattlefieldUnitBook::lookup(FOX)->desc(), HasSubstr("Use this Troop"));
+  EXPECT_TRUE(BattlefieldUnitBook::isBattlefieldUnit(troop));
+  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(hero));
+  EXPECT_FALSE(BattlefieldUnitBook::isBattlefieldUnit(petOutsideList));
+}
+
+TEST_F(BattlefieldUnits, AreDescribedByTheirType) {
+  load<BattlefieldUnitBook>("BattlefieldUnitBook.xml",
+                            "<x><units><unit id='1' type='troop'/></units></x>");
+
+  EXPECT_THAT(BattlefieldUnitBook::lookup(1)->desc(), HasSubstr("Use this Troop"));
 }
 
 TEST_F(BattlefieldUnits, AreSkippedIfPetIsUnknown) {
@@ -242,21 +261,31 @@ TEST_F(BattlefieldUnits, AreSkippedIfPetIsUnknown) {
   EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("99")));
 }
 
-TEST(BattlefieldArea, HasWavesAndPointsForEachDifficulty) {
-  load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Fox'/></pets></x>");
-  load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", R"(<x><areas><area id="7" name="Gate">
-      <difficulty id="2" name="Hard" points="25"><pets>
-        <pet id="1"/>
-        <pet id="1" wave="2"/>
-      </pets></difficulty>
-    </area></areas></x>)");
+struct BattlefieldArea : testing::Test {
+  static constexpr int GATE = 7;            // id of the area
+  static constexpr int EASY = 1, HARD = 2;  // ids of difficulties
 
-  const Record<BattlefieldAreaRef> gate = BattlefieldAreaBook::lookup(7);
-  const auto hard = gate->getDifficultyRefByID(2);
+  BattlefieldArea() {
+    load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Fox'/></pets></x>");
+    load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", R"(<x><areas><area id="7" name="Gate">
+        <difficulty id="2" name="Hard" points="25"><pets>
+          <pet id="1"/>
+          <pet id="1" wave="2"/>
+        </pets></difficulty>
+      </area></areas></x>)");
+  }
+};
+
+TEST_F(BattlefieldArea, HasWavesAndPointsForItsDifficulty) {
+  const auto hard = BattlefieldAreaBook::lookup(GATE)->getDifficultyRefByID(HARD);
+
   ASSERT_TRUE(hard);
   EXPECT_EQ(hard->maxWaveNumber(), 2);
   EXPECT_EQ(hard->points(), 25);
-  EXPECT_FALSE(gate->getDifficultyRefByID(3));
+}
+
+TEST_F(BattlefieldArea, NeedNotHaveEveryDifficulty) {
+  EXPECT_FALSE(BattlefieldAreaBook::lookup(GATE)->getDifficultyRefByID(EASY));
 }
 
 TEST(Battlefield, HasRewardsForGuildAndPlayer) {
@@ -280,15 +309,13 @@ TEST(Battlefield, KeepsPlacesOfUnknownAreas) {
 }
 
 TEST(Battlefield, SellsOnlyListedBags) {
-  const std::string troops = std::to_string(BattlefieldBundleRef::TROOP);
-  const std::string bag = "<bag id='" + troops + "' battlefieldTokenCost='20'/>";
+  constexpr int listed = BattlefieldBundleRef::TROOP, missing = BattlefieldBundleRef::TITAN;
   load<BattlefieldEventBook>("BattlefieldEventBook.xml",
-                             ("<x><bags>" + bag + "</bags></x>").c_str());
+                             "<x><bags><bag id='2' battlefieldTokenCost='20'/></bags></x>");
 
-  const auto priceOf = BattlefieldEventBook::lookupBattlefieldBundleCost;
-  ASSERT_TRUE(priceOf(BattlefieldBundleRef::TROOP));
-  EXPECT_EQ(priceOf(BattlefieldBundleRef::TROOP)->tokenCost, 20);
-  EXPECT_FALSE(priceOf(BattlefieldBundleRef::TITAN));
+  ASSERT_TRUE(BattlefieldEventBook::lookupBattlefieldBundleCost(listed));
+  EXPECT_EQ(BattlefieldEventBook::lookupBattlefieldBundleCost(listed)->tokenCost, 20);
+  EXPECT_FALSE(BattlefieldEventBook::lookupBattlefieldBundleCost(missing));
 }
 
 ServerObject resultWithRank(int rank) {

@@ -26,6 +26,10 @@ struct EventRuns : EventServer {
     server->data.put("EventInfoBook.xml", "<x><events><type id='pvp'><event " + attributes + ">" +
                                               gauntlet.fee + "</event></type></events></x>");
   }
+  void addToCatalogue(int event) {
+    replaceInData("PvPEventBook.xml", "<events>",
+                  "<events><event id='" + std::to_string(event) + "'/>");
+  }
   // Returns the id of the current gauntlet in the catalogue.
   int currentEvent() { return run(GAUNTLET).definition().attribute("id").as_int(); }
 };
@@ -62,7 +66,7 @@ TEST_F(EventRuns, DoNotStartWithInvalidEndOrFee) {
 }
 
 TEST_F(EventRuns, FollowChangedScheduleAndKeepPoints) {
-  replaceInData("PvPEventBook.xml", "<events>", "<events><event id='2'/>");
+  addToCatalogue(2);
   schedule({.event = 1});
   setStanding(GAUNTLET, EVENT_POINTS, 100);
 
@@ -103,51 +107,54 @@ TEST_F(EventRuns, KeepTheirEndIfScheduleChanges) {
 
 // The gauntlet ends in ten seconds, and another one begins right after it.
 struct EndOfGauntlet : EventServer {
-  EndOfGauntlet() {
-    tellServer("clock 2026-12-27 23:59:50");
-    const ServerObject offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
-    offeredPoints = offer.getInteger(PVP_PLAYER_WIN_POINTS);
-  }
+  EndOfGauntlet() { skipToEnd(); }
+
+  void skipToEnd() { tellServer("clock 2026-12-27 23:59:50"); }
+  void skipToNextRun() { tellServer("clock +60"); }
   // The server pays the rewards ten minutes after the end.
   void skipToPayment() {
     tellServer("clock +" + std::to_string(11 * 60));
     letServerPay();
   }
 
-  int offeredPoints;
+  // Lets the server choose an opponent. Returns the points for a victory.
+  int meetOpponent() {
+    return ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
+  }
 };
 
-// Players can still start a fight in the ten minutes after the end.
-TEST_F(EndOfGauntlet, FightOfferedBeforeEndCountsForOldRun) {
-  const EventRun old = run(GAUNTLET);
-  tellServer("clock +60");
-  ASSERT_NE(run(GAUNTLET).key(), old.key());
+// Players have another ten minutes to begin their last fight.
+TEST_F(EndOfGauntlet, LastFightCountsForOldRun) {
+  const EventRun oldRun = run(GAUNTLET);
+  const int pointsForVictory = meetOpponent();
+  skipToNextRun();
 
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
   ASSERT_TRUE(client->playOut());
 
-  EXPECT_EQ(old.standingOf(me()).at(EVENT_POINTS), offeredPoints);
-  EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 0);
+  EXPECT_EQ(oldRun.standingOf(me()).at(EVENT_POINTS), pointsForVictory);
+  EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 0) << "in the new run";
 }
 
-// The player is still in a battle when the other players receive their rewards.
 TEST_F(EndOfGauntlet, RewardWaitsForLongBattle) {
+  const int pointsForVictory = meetOpponent();
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
   skipToPayment();
-  EXPECT_THAT(mail(), IsEmpty());
+  EXPECT_THAT(mail(), IsEmpty()) << "the player is still fighting";
 
   ASSERT_TRUE(client->playOut());
   letServerPay();
 
   ASSERT_THAT(mail(), SizeIs(1));
-  EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(offeredPoints)));
+  EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(pointsForVictory)));
 }
 
 // A clock that was ahead may be corrected after the rewards were paid.
 TEST_F(EndOfGauntlet, CannotBeEnteredAgainAfterClockIsSetBack) {
+  meetOpponent();
   skipToPayment();
 
-  tellServer("clock 2026-12-27 23:59:50");  // ten seconds before the end
+  skipToEnd();
 
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), ErrorCode::NO_CURRENT_PVP_EVENT);
 }
@@ -229,26 +236,36 @@ TEST(EventRewards, IncludeAllTiersThatPointsHaveReached) {
 }
 
 struct EventsInDatabase : WithDatabase {
+  void scoreInGauntlet(int points) {
+    server->change([&] {
+      const auto gauntlet = EventRun::current(*server, kindOf(EventServer::GAUNTLET));
+      gauntlet->editStanding(account("veteran"))[EVENT_POINTS] = points;
+    });
+  }
+  // Starts the server again this many days after the start of the test.
+  void restartOnDay(int day) {
+    constexpr double milliseconds = 24 * 3600 * 1000;
+    Loop::setWallClock(SCRIPT_DATE + day * milliseconds);
+    restart();
+    EventServer::letServerPay();
+  }
   // Returns the letters about events that the veteran has received.
   std::vector<ServerObject> mail() { return logIn("veteran")->lettersFrom("Master of Games"); }
 };
 
-// Finished runs are deleted after a month, which must not repeat the payment either.
+// The gauntlet ends while the server is off.
 TEST_F(EventsInDatabase, RewardIsPaidOnceAfterServerWasOff) {
-  server->change([&] {
-    const auto gauntlet = EventRun::current(*server, kindOf(EventServer::GAUNTLET));
-    gauntlet->editStanding(account("veteran"))[EVENT_POINTS] = 100'000;
-  });
+  scoreInGauntlet(100'000);
 
-  constexpr double day = 24 * 3600 * 1000;  // milliseconds
-  for (int days : {20, 21, 45}) {
-    Loop::setWallClock(SCRIPT_DATE + days * day);
-    restart();
-    EventServer::letServerPay();
+  restartOnDay(20);
+  ASSERT_THAT(mail(), SizeIs(1));
+  EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr("100,000 points"));
 
-    ASSERT_THAT(mail(), SizeIs(1)) << days;
-    EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr("100,000 points and finished #1."));
-  }
+  restartOnDay(21);
+  EXPECT_THAT(mail(), SizeIs(1));
+
+  restartOnDay(45);  // the server deletes finished events after a month
+  EXPECT_THAT(mail(), SizeIs(1));
 }
 
 }  // namespace

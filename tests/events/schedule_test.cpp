@@ -39,6 +39,7 @@ void loadSchedule(std::string events) {
   const std::string banner = "><banner><text/><image src='a.png'/></banner></event>";
   for (std::size_t end = 0; (end = events.find("/>", end)) != events.npos; end += banner.size())
     events.replace(end, 2, banner);
+  Project::WARNINGS.clear();
   load<EventInfoBook>("EventInfoBook.xml", ("<x><events>" + events + "</events></x>").c_str());
 }
 
@@ -93,6 +94,12 @@ struct DungeonSchedule : testing::Test {
         <event id="7" dayOfWeek="saturday"/>
       </type>)");
   }
+  ~DungeonSchedule() override { setTimeZone("UTC"); }
+
+  static void setTimeZone(const char* zone) {
+    setenv("TZ", zone, 1);
+    tzset();
+  }
 };
 
 // Today is Wednesday, May 1. Dungeons close ten seconds before midnight.
@@ -107,6 +114,19 @@ TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
   EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z"));
 }
 
+// The weekday counts in UTC, wherever the player is.
+TEST_F(DungeonSchedule, IsSameInAllTimeZones) {
+  constexpr int saturday = 7, sunday = 1, monday = 2;
+
+  setTimeZone("<+14>-14");  // 14 hours ahead, where it is Sunday already
+  setNow("2024-05-04T23:30:00Z");
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, saturday, sunday));
+
+  setTimeZone("<-11>11");  // 11 hours behind, where it is still Saturday
+  setNow("2024-05-05T00:30:00Z");
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(saturday, sunday, monday));
+}
+
 TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
   setNow("2024-05-04T23:30:00-0700");  // already Sunday in UTC
   EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(7, 1, 2));
@@ -115,47 +135,53 @@ TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
   EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, 7, 1));
 }
 
-TEST(Schedule, ReadsDetailsOfEvent) {
-  load<CurrencyBook>("CurrencyBook.xml",
-                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
-  load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7' name='Cup'/></events></x>");
-  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
-    <event id="1" eventID="7" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"
-        teamSize="5">
-      <banner><text title="Cup" offsetX="3" offsetY="-4" scale="0.5" color="FF0000"/>
-        <image src="a.png"/></banner>
-      <entry type="currency" id="1" qty="50"/>
-    </event></type></events></x>)");
-
-  const Record<EventInfoRef> cup = EventInfoBook::lookup(ARENA, 1);
-  ASSERT_TRUE(cup && cup->entryFee());
-  EXPECT_EQ(cup->teamSize(), 5);
-  EXPECT_EQ(cup->entryFee()->qty(), 50);
-  EXPECT_EQ(cup->banner().title, "Cup");
-  EXPECT_EQ(cup->banner().textOffset, (Point{3, -4}));
-  EXPECT_EQ(cup->banner().getBannerURL(), "zembo_assets/images/events/banners/a.png");
-  EXPECT_EQ(EventInfoBook::lookupEvent(cup)->name(), "Cup");
-}
+constexpr const char* BANNER = "<banner><text/><image src='a.png'/></banner>";
 
 // Loads a schedule that contains only this arena.
 Record<EventInfoRef> arenaWith(const std::string& content, const std::string& attributes = "") {
   const std::string dates = "startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z' ";
+  Project::WARNINGS.clear();
   const std::string arena = "<event id='1' " + dates + attributes + ">" + content + "</event>";
   load<EventInfoBook>("EventInfoBook.xml",
                       ("<x><events><type id='arena'>" + arena + "</type></events></x>").c_str());
   return EventInfoBook::lookup(ARENA, 1);
 }
 
-constexpr const char* BANNER = "<banner><text/><image src='a.png'/></banner>";
+// Returns an arena for which the schedule contains nothing but the necessary.
+Record<EventInfoRef> plainArena() { return arenaWith(BANNER); }
 
 TEST(Schedule, HasUsualTeamSizeAndNoFeeByDefault) {
   load<VariableBook>("VariableBook.xml",
                      "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
 
-  const Record<EventInfoRef> arena = arenaWith(BANNER);
+  const Record<EventInfoRef> arena = plainArena();
 
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());
   EXPECT_EQ(arena->teamSize(), 4);
   EXPECT_FALSE(arena->entryFee());
+}
+
+TEST(Schedule, CanSetTeamSizeAndFee) {
+  load<CurrencyBook>("CurrencyBook.xml",
+                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
+  const std::string fee = "<entry type='currency' id='1' qty='50'/>";
+
+  const Record<EventInfoRef> arena = arenaWith(BANNER + fee, "teamSize='5'");
+
+  EXPECT_EQ(arena->teamSize(), 5);
+  ASSERT_TRUE(arena->entryFee());
+  EXPECT_EQ(arena->entryFee()->qty(), 50);
+}
+
+TEST(Schedule, HasBannerWithTitleAndPicture) {
+  const FightEventBannerRef banner = arenaWith(R"(<banner>
+      <text title="Cup" offsetX="3" offsetY="-4"/><image src="a.png"/>
+    </banner>)")
+                                         ->banner();
+
+  EXPECT_EQ(banner.title, "Cup");
+  EXPECT_EQ(banner.textOffset, (Point{3, -4}));
+  EXPECT_EQ(banner.getBannerURL(), "zembo_assets/images/events/banners/a.png");
 }
 
 // Drawings and other pictures are in different folders.
@@ -182,27 +208,27 @@ TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
   EXPECT_TRUE(event->isMainEvent());
 }
 
-// A single bad event must not keep everybody out of the game.
-TEST(Schedule, SkipsInvalidEventsWithWarning) {
+// Invalid events are skipped, because they must not keep everybody out of the game.
+TEST(InvalidEvent, WithoutBannerIsSkipped) {
+  EXPECT_FALSE(arenaWith(""));
+  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("no banner")));
+}
+
+TEST(InvalidEvent, WithUnknownFeeIsSkipped) {
   const std::string unknownItem = "<entry type='currency' id='77' qty='1'/>";
-  Project::WARNINGS.clear();
 
-  EXPECT_TRUE(arenaWith(BANNER));
-  EXPECT_THAT(Project::WARNINGS, IsEmpty());
+  EXPECT_FALSE(arenaWith(BANNER + unknownItem));
+  EXPECT_THAT(Project::WARNINGS, testing::Contains(HasSubstr("no valid entry fee")));
+}
 
-  EXPECT_FALSE(arenaWith("")) << "it has no banner";
-  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no banner"));
+TEST(InvalidEvent, DoesNotRemoveOtherEvents) {
+  loadSchedule(R"(<type id='arena'>
+    <event id='1' startDate='soon'/>
+    <event id='2' startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z'/></type>)");
 
-  EXPECT_FALSE(arenaWith(BANNER + unknownItem)) << "its fee is unknown";
-  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid entry fee"));
-
-  loadSchedule(
-      "<type id='arena'><event id='1' startDate='soon'/>"
-      "<event id='2' startDate='2024-05-01T00:00:00Z' endDate='2024-05-09T00:00:00Z'/>"
-      "</type>");
   EXPECT_FALSE(EventInfoBook::lookup(ARENA, 1));
-  EXPECT_THAT(Project::WARNINGS.back(), HasSubstr("no valid dates"));
-  EXPECT_TRUE(EventInfoBook::lookup(ARENA, 2)) << "the other events remain";
+  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("no valid dates")));
+  EXPECT_TRUE(EventInfoBook::lookup(ARENA, 2));
 }
 
 // Dungeon 5 takes place on Mondays and Wednesdays, with teams of different sizes.

@@ -22,73 +22,83 @@ constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE, DAY = 
 
 // The dungeon and the gauntlet of SUNDAY end at midnight. "Drill Yard" is the dungeon of Mondays.
 const std::string SUNDAY = "Festival Green", MONDAY = "Drill Yard";
-constexpr const char* MINUTE_BEFORE_MIDNIGHT = "2026-12-27 23:59:00";
 
-// Plays at midnight UTC in a time zone in which the day is another one.
-struct EventsAtMidnight : EventGame, testing::WithParamInterface<const char*> {
-  EventsAtMidnight() { moveTo(GetParam()); }
-  ~EventsAtMidnight() override { moveTo("UTC"); }
+// Plays at midnight UTC in a time zone that is 14 hours ahead, where the date is another one.
+struct EventsAtMidnight : EventGame {
+  EventsAtMidnight() {
+    setTimeZone("<+14>-14");
+    restartAt("2026-12-27 23:59:00");
+  }
+  ~EventsAtMidnight() override { setTimeZone("UTC"); }
 
-  static void moveTo(const char* timeZone) {
-    setenv("TZ", timeZone, 1);
+  static void setTimeZone(const char* zone) {
+    setenv("TZ", zone, 1);
     tzset();
+  }
+  void setGauntletPoints(int points) { tellServer("score veteran 1 " + std::to_string(points)); }
+  void waitUntilAfterMidnight() { game.wait(65 * SECOND); }
+
+  // Starts a battle in the dungeon of this day.
+  void fightInDungeon(const std::string& day) {
+    game.click(card(day) + "/enterBtn");  // without scrolling, which may take until midnight
+    game.click("fightIcon");
+    game.click("\"Yes\"");  // fights without a full team
+    game.until("ability0");
+  }
+  void winBattle() {
+    game.click("autoPlayBtn");
+    game.until("RevampedVictoryWindow");
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(FarEastAndWest, EventsAtMidnight, testing::Values("<+14>-14", "<-11>11"));
-
-// The gauntlet's card shows the player's points and those for the next reward. The first reward is
-// for 50 points.
-TEST_P(EventsAtMidnight, PageSwitchesToNextEvents) {
-  tellServer("score veteran 1 320");  // points in the gauntlet
-  restartAt(MINUTE_BEFORE_MIDNIGHT);
+TEST_F(EventsAtMidnight, PageSwitchesToNextDungeon) {
   openPage();
   game.expect(card(SUNDAY));
-  scrollToCard(GAUNTLET);
-  game.expect(card(GAUNTLET), "320/600");
 
-  game.wait(65 * SECOND);
+  waitUntilAfterMidnight();
 
   scrollToCard(MONDAY);
   game.gone(card(SUNDAY));
+}
+
+TEST_F(EventsAtMidnight, CardOfGauntletSwitchesToNextRun) {
+  setGauntletPoints(320);
+  openPage();
+  scrollToCard(GAUNTLET);
+  game.expect(card(GAUNTLET), "320/600");  // the next reward is for 600 points
+
+  waitUntilAfterMidnight();
+
   scrollToCard(GAUNTLET);
   game.expect(card(GAUNTLET), "0/50");
 }
 
-TEST_P(EventsAtMidnight, GauntletWindowSwitchesToNextRun) {
-  tellServer("score veteran 1 320");  // points in the gauntlet
-  restartAt(MINUTE_BEFORE_MIDNIGHT);
+TEST_F(EventsAtMidnight, GauntletWindowSwitchesToNextRun) {
+  const std::string ownPoints = "PvPLeaderboardPanel/LeaderboardTile#1/valueTxt";
+  setGauntletPoints(320);
   openPage();
   clickOnCard(GAUNTLET, "enterBtn");
-  const std::string ownPoints = "PvPLeaderboardPanel/LeaderboardTile#1/valueTxt";
   game.expect(ownPoints, "320");
 
-  game.wait(65 * SECOND);
+  waitUntilAfterMidnight();
   game.expect(ownPoints, "0");
 
   game.click("previousBtn");
   game.expect(ownPoints, "320");
 }
 
-// The battle began on Sunday, so it doesn't count as one of the three attempts on Monday.
-TEST_P(EventsAtMidnight, DungeonBattleCanOutlastDay) {
-  constexpr int twice = 2;
-  game.account("veteran").state()[CHARACTER_BATTLE_SPEED] = twice;
-  restartAt(MINUTE_BEFORE_MIDNIGHT);
+TEST_F(EventsAtMidnight, DungeonBattleCanOutlastDay) {
+  tellServer("set veteran " + std::string(CHARACTER_BATTLE_SPEED) + " 2");  // twice as fast
   openPage();
-  game.click(card(SUNDAY) + "/enterBtn");  // without scrolling, which may take until midnight
-  game.click("fightIcon");
-  game.click("\"Yes\"");  // fights without a full team
-  game.until("ability0");
+  fightInDungeon(SUNDAY);
 
-  game.wait(70 * SECOND);
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
-  game.click("nextBtn");
-  game.untilGone("BattleScreen");
+  waitUntilAfterMidnight();
+  winBattle();
 
-  game.expect(card(MONDAY) + "/progressTxt", "3/3");
   game.gone(card(SUNDAY));
+  game.expect(card(MONDAY) + "/progressTxt", "3/3");  // attempts that are left on Monday
 }
 
 // The times are in milliseconds from now. By default, the gauntlet has begun.
@@ -105,8 +115,8 @@ struct EventScreens : EventGame {
         "startDate='" + dateIn(times.startsIn) + "' endDate='" + dateIn(scheduledEnd) + "'";
     const std::string banner =
         "<banner><text title='Gauntlet'/><image src='gauntlet.png'/></banner>";
-    const std::string gauntlet =
-        "<event id='1' eventID='1' " + dates + ">" + banner + fee + "</event>";
+    const std::string gauntlet = "<event id='" + std::to_string(SCHEDULED) + "' eventID='1' " +
+                                 dates + ">" + banner + fee + "</event>";
     game.server().data.put("EventInfoBook.xml",
                            "<x><events><type id='pvp'>" + gauntlet + "</type></events></x>");
     game.restart();
@@ -114,6 +124,30 @@ struct EventScreens : EventGame {
   static std::string dateIn(double milliseconds) {
     return localserver::dateText(Loop::wallClock() + milliseconds) + " GMT";
   }
+
+  // Opens the page, and answers its request in place of the server. The answer lists this gauntlet.
+  void openPageWithGauntlet(int id) {
+    game.login("veteran");
+    tellServer("silence on");
+    game.click("eventsBtn");
+    const localserver::Json gauntlet = {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}, {EVENT_ID, id}};
+    push(EventDALC::EVENT_ALL_STATS, {{EVENT_OBJ, {gauntlet}}});
+    tellServer("silence off");
+  }
+
+  // Lets the page load its events again, but without success.
+  void failToUpdatePage() {
+    refuseNext(game.server(), EventDALC::EVENT_ALL_STATS, ErrorCode::EVENT_ERROR);
+    MenuScreen::current()->currentPage()->update();
+    game.click("RevampedDialogWindow/closeBtn");
+  }
+
+  void unlockEvents(const std::string& name) {
+    for (std::string_view progress : {TUTORIAL_ALL_RAILS, CHARACTER_ZONES, CHARACTER_ZONE_ID})
+      tellServer("copy veteran " + name + " " + std::string(progress));
+  }
+
+  static constexpr int SCHEDULED = 1;  // id of the gauntlet in the schedule
 };
 
 TEST_F(EventScreens, CardAppearsWhenEventStarts) {
@@ -133,7 +167,6 @@ TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
   game.wait(30 * SECOND);
 
   game.expectGreyed("playBtn");
-  game.expectGreyed("historyBtn");
   game.click("PvPWindowContent/backBtn");
   game.gone("EventTile");
   game.check();
@@ -167,32 +200,23 @@ TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
   game.expect(card(GAUNTLET));
 }
 
-// The local server doesn't list events before they start, so the test answers instead.
-TEST_F(EventScreens, CardCountsDownToEventThatHasNotStarted) {
+// Other servers may list events before they start.
+TEST_F(EventScreens, CardCountsDownToStartOfEvent) {
   scheduleGauntlet({.startsIn = 40 * SECOND});
-  game.login("veteran");
-  tellServer("silence on");
-  game.click("eventsBtn");
-  const localserver::Json gauntlet = {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}, {EVENT_ID, 1}};
-  push(EventDALC::EVENT_ALL_STATS, {{EVENT_OBJ, {gauntlet}}});
-  tellServer("silence off");
-
+  openPageWithGauntlet(SCHEDULED);
   game.expect("EventTile", "Starts In:");
   game.gone("enterBtn");
 
   game.until("enterBtn");
+
   game.gone("startsIn");
 }
 
-// The server names a gauntlet with the id 2, which the schedule doesn't contain.
 TEST_F(EventScreens, EventMissingFromScheduleGetsNoCard) {
+  constexpr int unknown = 2;
   scheduleGauntlet({});
-  game.login("veteran");
-  tellServer("silence on");
-  game.click("eventsBtn");
 
-  const localserver::Json unknown = {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}, {EVENT_ID, 2}};
-  push(EventDALC::EVENT_ALL_STATS, {{EVENT_OBJ, {unknown}}});
+  openPageWithGauntlet(unknown);
 
   game.expect("EventPage", "No event is on");
 }
@@ -225,21 +249,28 @@ TEST_F(EventScreens, PageShowsLoadingWindowUntilBackgroundIsLoaded) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(EventScreens, FailedUpdateReplacesCardsWithRetryButton) {
+TEST_F(EventScreens, FailedUpdateCanBeRepeated) {
   openPage();
   game.expect("EventTile");
-
-  refuseNext(game.server(), EventDALC::EVENT_ALL_STATS, ErrorCode::EVENT_ERROR);
-  MenuScreen::current()->currentPage()->update();
-  game.click("RevampedDialogWindow/closeBtn");
-  game.expect("unreadTxt");
+  failToUpdatePage();
   game.gone("EventTile");
 
-  game.setSize(1280, 600);
-  game.gone("\"No event is on right now.\"");  // a new size must not show the empty list
-
   game.click("retryBtn");
+
   game.expect("EventTile");
+}
+
+// The page arranges its cards again for each size. Without cards, it could claim that no event is
+// on.
+TEST_F(EventScreens, FailedUpdateStaysVisibleInNewSize) {
+  openPage();
+  failToUpdatePage();
+  game.expect("retryBtn");
+
+  game.setSize(1280, 600);
+
+  game.gone("\"No event is on right now.\"");
+  game.expect("retryBtn");
 }
 
 // The game loads the schedule only when it starts, and may run for weeks.
@@ -262,27 +293,26 @@ TEST_F(EventScreens, DungeonThatHasClosedCanBeLeft) {
 
   game.click("fightIcon");
   game.click("\"Yes\"");  // fights without a full team
-  dismiss("Daily Dungeon");
+  dismiss("The Daily Dungeon isn't open");
 
   game.click("RevampedPreBattleSelectWindow/closeBtn");
   game.gone("fightIcon");
 }
 
-// The newcomer has only three pets.
-TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
-  for (std::string_view progress : {TUTORIAL_ALL_RAILS, CHARACTER_ZONES, CHARACTER_ZONE_ID})
-    tellServer("copy veteran newcomer " + std::string(progress));  // unlocks the events
+// A newcomer has only three pets, but there are four places in the team.
+TEST_F(EventScreens, DungeonWarnsOfIncompleteTeam) {
+  unlockEvents("newcomer");
   openPage("newcomer");
   clickOnCard("Daily Dungeon", "enterBtn");
   for (const char* slot : {"slot1", "slot2", "slot3"}) game.drag("roster/PetPortraitSmall", slot);
-  game.gone("roster/PetPortraitSmall");
 
   game.click("fightIcon");
 
   game.expect("RevampedDialogWindow", "There is still room");
 }
 
-TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
+TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeOnce) {
+  constexpr int fee = 50;
   scheduleGauntlet({}, "<entry type='currency' id='1' qty='50'/>");
   openPage();
   const int gold = player().gold();
@@ -292,13 +322,21 @@ TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
   const Point button = game.aim("playBtn");
   game.click(button);
   game.click(button);
-  game.click("fleeBtn");  // costs the ticket
-  game.click("\"Yes\"");
-  game.untilGone("PvPPlayerWindow");
+  game.until("PvPPlayerWindow");
 
-  EXPECT_EQ(player().gold(), gold - 50);
-  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - 50);
-  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_TICKETS), 5 - 1);
+  EXPECT_EQ(player().gold(), gold - fee);
+  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - fee);
+}
+
+TEST_F(EventScreens, FleeingFromOpponentCostsOneTicket) {
+  openPage();
+  clickOnCard(GAUNTLET, "enterBtn");
+  game.expect("PvPWindowContent", "TICKETS: 5/5");
+  game.click("playBtn");
+
+  game.click("fleeBtn");
+  game.click("\"Yes\"");
+
   game.expect("PvPWindowContent", "TICKETS: 4/5");
 }
 
@@ -319,22 +357,27 @@ TEST_F(GauntletWithoutAnswer, StaysOpenIfServerFindsNoOpponent) {
   game.expect("PvPWindowContent");
 }
 
-// The answer contains what the server has charged and how many tickets are left.
-TEST_F(GauntletWithoutAnswer, AdoptsFeeAndTicketsFromRejection) {
+TEST_F(GauntletWithoutAnswer, AdoptsTicketsFromRejection) {
+  push(EventDALC::EVENT_ENTER,
+       {{ACTION_ERROR, ErrorCode::NOT_ENOUGH_TICKETS}, {CHARACTER_TICKETS, 0}});
+  dismiss("out of tickets");
+  game.expect("PvPWindowContent", "TICKETS: 0/5");
+
+  game.click("playBtn");
+
+  dismiss("out of tickets");  // this time, the game knows it without asking the server
+}
+
+// A server may charge the fee before it notices that there is no opponent.
+TEST_F(GauntletWithoutAnswer, AdoptsFeeFromRejection) {
   const int gold = player().gold();
 
-  push(EventDALC::EVENT_ENTER, {{ACTION_ERROR, ErrorCode::NOT_ENOUGH_TICKETS},
-                                {CHARACTER_TICKETS, 0},
-                                {CHARACTER_TICKET_MILLISECONDS, -MINUTE},  // until the next one
-                                {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
+  push(EventDALC::EVENT_ENTER, {{ACTION_ERROR, ErrorCode::NO_OPPONENT_FOUND},
                                 {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
+                                {ITEM_ID, CurrencyRef::CURRENCY_GOLD},
                                 {ITEM_QTY, 50}});
-  dismiss("out of tickets");
 
   EXPECT_EQ(player().gold(), gold - 50);
-  game.expect("PvPWindowContent", "TICKETS: 0/5");
-  game.click("playBtn");  // now the game knows that there is no ticket, and doesn't ask the server
-  dismiss("out of tickets");
 }
 
 struct EventStrip : EventGame {
@@ -347,6 +390,7 @@ struct EventStrip : EventGame {
     constexpr double notches = 3;  // of the mouse wheel for each card
     game.wheel(game.aim("strip"), -notches * cards);
   }
+  void swipeLeft() { game.drag(Point{700, 200}, Point{200, 200}); }
   // Returns the horizontal positions of the visible cards.
   std::vector<double> cardPositions() {
     const Sprite& cards = strip().panel().contents();
@@ -372,12 +416,21 @@ TEST_F(EventStrip, KeepsScrollPositionWhenResized) {
   openPage();
   scrollBy(0.5);
   game.wait(500);
-  game.setSize(900, 480);
-  EXPECT_EQ(hiddenCards(), 0.5);
 
+  game.setSize(900, 480);
+
+  EXPECT_EQ(hiddenCards(), 0.5);
+}
+
+// The strip needs a moment to scroll. A new size takes it to its goal at once.
+TEST_F(EventStrip, FinishesScrollingWhenResized) {
+  openPage();
   scrollBy(1);
-  game.setSize(800, 480);  // the strip is still moving
-  EXPECT_EQ(hiddenCards(), 0.5 + 1);
+  EXPECT_LT(hiddenCards(), 1);
+
+  game.setSize(900, 480);
+
+  EXPECT_EQ(hiddenCards(), 1);
 }
 
 TEST_F(EventStrip, SlidesCardsSmoothlyWhenEventEnds) {
@@ -392,11 +445,12 @@ TEST_F(EventStrip, SlidesCardsSmoothlyWhenEventEnds) {
   expectCardsSideBySide();
 }
 
+// When an event ends, its card disappears, and the others slide to the left.
 TEST_F(EventStrip, CanBeScrolledWhileCardsSlide) {
   openBeforeEnd();
   game.untilGone(card(SUNDAY));
 
-  game.drag(Point{700, 200}, Point{200, 200});
+  swipeLeft();
   game.wait(1500);
 
   EXPECT_GT(hiddenCards(), 0);

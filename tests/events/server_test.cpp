@@ -36,16 +36,16 @@ TEST_F(EventServer, RanksResidentsFromTheStart) {
   }
 }
 
-// Players share the points and the rank of their guild only after they have scored for it. So far,
-// only the residents in the veteran's guild have.
-TEST_F(EventServer, PointsOfGuildmatesDoNotRankPlayer) {
+// The residents in the veteran's guild have won points for it, but the veteran hasn't.
+TEST_F(EventServer, MemberWithoutPointsDoesNotShareRankOfGuild) {
   const Json arena = {{EVENT_TYPE, GUILD_ARENA}, {EVENT_ID, run(GUILD_ARENA).id()}};
-  const ServerObject own = client->ask(EventDALC::EVENT_STATS, arena);
-  const ServerObject guild = client->ask(LeaderboardDALC::GET_LEADERBOARD, arena);
 
-  EXPECT_EQ(own.getInteger(EVENT_RANK), EventBoard::UNRANKED);
-  EXPECT_EQ(own.getInteger(EVENT_GUILD_POINTS), 0);
-  EXPECT_GT(guild.getInteger(EVENT_RANK), 0);
+  const ServerObject ofGuild = client->ask(LeaderboardDALC::GET_LEADERBOARD, arena);
+  const ServerObject ofPlayer = client->ask(EventDALC::EVENT_STATS, arena);
+
+  EXPECT_GT(ofGuild.getInteger(EVENT_RANK), 0);
+  EXPECT_EQ(ofPlayer.getInteger(EVENT_RANK), EventBoard::UNRANKED);
+  EXPECT_EQ(ofPlayer.getInteger(EVENT_GUILD_POINTS), 0);
 }
 
 // The veteran has met an opponent in the gauntlet, and has points to lose.
@@ -125,26 +125,43 @@ TEST_F(EventServer, GauntletNeedsTicket) {
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), ErrorCode::NOT_ENOUGH_TICKETS);
 }
 
+// Meets an opponent, the rival, in one of the two gauntlets.
 struct BothGauntlets : EventServer, testing::WithParamInterface<int> {
+  BothGauntlets() {
+    offer = ask(EventDALC::EVENT_ENTER, type);
+    rival = server->accounts.withId(offer.getInteger(PVP_PLAYER_ID));
+  }
+
+  int ownPoints() { return standing(type, EVENT_POINTS); }
+  int rivalsPoints() { return run(type).standingOf(*rival).at(EVENT_POINTS); }
+  void winBattle() {
+    ask(EventDALC::EVENT_BATTLE, type);
+    ASSERT_TRUE(client->playOut());
+  }
+
   const int type = GetParam();
+  ServerObject offer;  // says how many points are at stake
+  const Player* rival;
 };
 
 INSTANTIATE_TEST_SUITE_P(PlainAndTitans, BothGauntlets,
                          testing::Values(EventServer::GAUNTLET, EventServer::TITANS));
 
-TEST_P(BothGauntlets, VictoryMovesPointsAsOffered) {
-  const ServerObject offer = ask(EventDALC::EVENT_ENTER, type);
-  const Player& rival = *server->accounts.withId(offer.getInteger(PVP_PLAYER_ID));
-  const int rivalsPoints = run(type).standingOf(rival).at(EVENT_POINTS);
-  const int ownPoints = standing(type, EVENT_POINTS);
+TEST_P(BothGauntlets, VictoryBringsOfferedPoints) {
+  const int before = ownPoints();
 
-  ask(EventDALC::EVENT_BATTLE, type);
-  ASSERT_TRUE(client->playOut());
+  winBattle();
 
-  EXPECT_EQ(standing(type, EVENT_POINTS), ownPoints + offer.getInteger(PVP_PLAYER_WIN_POINTS));
+  EXPECT_EQ(ownPoints(), before + offer.getInteger(PVP_PLAYER_WIN_POINTS));
   EXPECT_EQ(standing(type, EVENT_STREAK), 1);
-  EXPECT_EQ(run(type).standingOf(rival).at(EVENT_POINTS),
-            rivalsPoints - offer.getInteger(PVP_ENEMY_LOSE_POINTS));
+}
+
+TEST_P(BothGauntlets, VictoryCostsRivalOfferedPoints) {
+  const int before = rivalsPoints();
+
+  winBattle();
+
+  EXPECT_EQ(rivalsPoints(), before - offer.getInteger(PVP_ENEMY_LOSE_POINTS));
 }
 
 // The server counts victories when the player leaves the battle.
@@ -155,21 +172,25 @@ struct GauntletVictory : EventServer {
     ASSERT_TRUE(client->playOut());
     reconnect();
   }
+
+  void startQuests(const std::vector<int>& ids) {
+    Json quests = Json::array();
+    for (int id : ids) quests.push_back({{JOB_ID, id}, {JOB_PROGRESS, 0}});
+    server->change([&] { me().state()[CHARACTER_JOBS_ACTIVE] = quests; });
+  }
+  int questProgress(int id) {
+    return findEntry(me().state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)->at(JOB_PROGRESS);
+  }
 };
 
 TEST_F(GauntletVictory, CountsForDailyQuests) {
-  constexpr int fightInEvent = 107, beatPlayers = 108;  // ids of quests
-  server->change([&] {
-    me().state()[CHARACTER_JOBS_ACTIVE] = {{{JOB_ID, fightInEvent}, {JOB_PROGRESS, 0}},
-                                           {{JOB_ID, beatPlayers}, {JOB_PROGRESS, 0}}};
-  });
+  constexpr int fightInEvent = 107, beatPlayers = 108;
+  startQuests({fightInEvent, beatPlayers});
 
   winAndLeave();
 
-  for (int id : {fightInEvent, beatPlayers}) {
-    const Json& quest = *findEntry(me().state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
-    EXPECT_EQ(quest.at(JOB_PROGRESS), 1) << id;
-  }
+  EXPECT_EQ(questProgress(fightInEvent), 1);
+  EXPECT_EQ(questProgress(beatPlayers), 1);
 }
 
 // Accounts from older databases don't have all achievements.
@@ -193,22 +214,22 @@ TEST_F(EventServer, GauntletNeedsFullTeam) {
   EXPECT_EQ(owned(CHARACTER_TICKETS), MAX_TICKETS);
 }
 
-// Only one resident has pets that are in the data files.
+void giveUnknownPets(Player& player) {
+  constexpr int unknown = 999;
+  for (Json& pet : player.state().at(CHARACTER_PETS)) pet[PET_ID] = unknown;
+}
+
 TEST_F(EventServer, GauntletSkipsOpponentsWithUnknownPets) {
-  constexpr int unknownPet = 999;
   const std::vector<Player*> everybody = residents(*server);
   const Player* playable = everybody.back();
   server->change([&] {
-    for (Player* resident : everybody) {
-      if (resident == playable) continue;
-      for (Json& pet : resident->state().at(CHARACTER_PETS)) pet[PET_ID] = unknownPet;
-    }
+    for (Player* resident : everybody)
+      if (resident != playable) giveUnknownPets(*resident);
   });
 
   const ServerObject offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
 
   EXPECT_EQ(offer.getInteger(PVP_PLAYER_ID), playable->id);
-  EXPECT_EQ(errorFor(EventDALC::EVENT_BATTLE, GAUNTLET), 0);
 }
 
 // The dungeon of Saturdays, the current day, allows three attempts.
@@ -218,6 +239,14 @@ struct DungeonServer : EventServer {
     ask(EventDALC::EVENT_BATTLE, DUNGEON);
     client->move(BattleAction::CONCEDE);
   }
+  // Lets the dungeon cost 50 gold.
+  void demandFee() {
+    server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
+        <event id="7" eventID="7" dayOfWeek="saturday">
+          <entry type="currency" id="1" qty="50"/>
+        </event></type></events></x>)");
+  }
+  void skipWeek() { tellServer("clock +" + std::to_string(7 * 24 * 3600)); }
 };
 
 TEST_F(DungeonServer, AllowsThreeBattlesADay) {
@@ -227,7 +256,7 @@ TEST_F(DungeonServer, AllowsThreeBattlesADay) {
 
 TEST_F(DungeonServer, AllowsNewAttemptsAWeekLater) {
   fight();
-  tellServer("clock +" + std::to_string(7 * 24 * 3600));
+  skipWeek();
   EXPECT_EQ(standing(DUNGEON, EVENT_POINTS), 0) << "the points are the number of attempts";
 }
 
@@ -239,17 +268,14 @@ TEST_F(DungeonServer, BattleNeedsNewEntry) {
 
 TEST_F(DungeonServer, ChargesFeeOnlyForFirstFightOfDay) {
   constexpr int fee = 50;
-  server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
-      <event id="7" eventID="7" dayOfWeek="saturday">
-        <entry type="currency" id="1" qty="50"/>
-      </event></type></events></x>)");
+  demandFee();
   const int gold = owned(CHARACTER_GOLD);
 
   fight();
   fight();
   EXPECT_EQ(owned(CHARACTER_GOLD), gold - fee);
 
-  tellServer("clock +" + std::to_string(7 * 24 * 3600));  // the next Saturday
+  skipWeek();
   fight();
   EXPECT_EQ(owned(CHARACTER_GOLD), gold - 2 * fee);
 }

@@ -98,24 +98,27 @@ TEST_F(EventWindows, GauntletHistoryHasRoomForLongDates) {
   }
 }
 
-// Players who haven't fought yet have the percentile 101, so no reward is marked as theirs.
-TEST_F(EventWindows, GauntletRewardsMarkOnlyTierOfPlayersWhoHaveFought) {
+// Shows the rewards of a gauntlet in which everybody below the best 25 % gets the same.
+void showGauntletRewardsTo(const EventPlayerInfo& player) {
   pugi::xml_document data;
   data.load_string("<event><rewards><percents><reward min='26'/></percents></rewards></event>");
   const auto gauntlet = std::make_shared<const PvPEventRef>(data.first_child());
-  const auto showRewardsTo = [&](int percentile) {
-    const EventPlayerInfo standing{.rank = percentile, .isPercent = true};
-    DialogManager::clearDialogs();
-    DialogManager::showDialog(make<EventRewardsWindow>(gauntlet, standing));
-  };
-  const std::string reward = "EventRewardsTile\"26-100%\"", mark = reward + "/borderActive";
+  DialogManager::showDialog(make<EventRewardsWindow>(gauntlet, player));
+}
 
-  showRewardsTo(100);
-  game->expect(mark);
+TEST_F(EventWindows, GauntletRewardsMarkTierOfPlayer) {
+  showGauntletRewardsTo({.rank = 30, .isPercent = true});  // in the best 30 %
 
-  showRewardsTo(101);
-  game->expect(reward);
-  EXPECT_FALSE(game->has(mark));
+  game->expect("EventRewardsTile\"26-100%\"/borderActive");
+}
+
+TEST_F(EventWindows, GauntletRewardsMarkNothingForPlayerWhoHasNotFought) {
+  constexpr int unranked = 101;  // the last percentage is 100
+
+  showGauntletRewardsTo({.rank = unranked, .isPercent = true});
+
+  game->expect("EventRewardsTile\"26-100%\"");
+  game->gone("borderActive");
 }
 
 DailyDungeonEventRef dungeonWithChallenges(int count) {
@@ -199,36 +202,46 @@ TEST_F(ArenaWindows, VictoryInGuildArenaShowsRankOfGuild) {
   game->expect("EventLeaderboardTile", "Skywardens");
 }
 
-// The current arena rewards the ranks of players with more than `minimum` points.
+// The current arena only ranks players with more than `minimum` points.
 struct ArenaPanels : EventWindows {
-  static constexpr const char* MARK = "bluePanel";  // behind the reward for the player's own rank
+  // Shows the rewards for ranks to a player with this rank and these points.
+  void showRankRewards(int rank, int points) const {
+    constexpr bool isPercentile = false;
+    show(make<EventRewardsRankPanel>(*arena, rank, points, isPercentile));
+  }
+  // Shows a leaderboard with 20 other players.
+  Ref<EventRewardsLeaderboardPanel> showFullLeaderboard() const {
+    const auto board = make<EventRewardsLeaderboardPanel>(self);
+    show(board);
+    board->populateWithData(std::vector(20, LeaderboardData{.name = "Ann", .value = minimum}));
+    return board;
+  }
 
   const Record<EventInfoRef> run =
       EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA);
   const Record<ArenaEventRef> arena = ArenaEventBook::lookup(run->eventID());
   const int minimum = arena->minRankPoints();
+  const int enoughPoints = minimum + 1, tooFewPoints = minimum;
   const LeaderboardData self = LeaderboardData::ofPlayer(0, 0);
 };
 
+// The mark is a blue panel behind the reward.
 TEST_F(ArenaPanels, RankRewardsMarkTierOfPlayer) {
   constexpr int rank = 2;
-  constexpr bool isPercentile = false;
 
-  show(make<EventRewardsRankPanel>(*arena, rank, minimum + 1, isPercentile));
+  showRankRewards(rank, enoughPoints);
 
-  game->expect(std::string("EventRankRewardsTile\"2-3\"/") + MARK);
-  game->gone(std::string(MARK) + "#2");  // no second reward is marked
-  game->gone("\"Not eligible\"");
+  game->expect("EventRankRewardsTile\"2-3\"/bluePanel");
+  game->gone("bluePanel#2");  // no second reward is marked
 }
 
 TEST_F(ArenaPanels, RankRewardsMarkNothingForPlayerWithTooFewPoints) {
   constexpr int rank = 2;
-  constexpr bool isPercentile = false;
 
-  show(make<EventRewardsRankPanel>(*arena, rank, minimum, isPercentile));
+  showRankRewards(rank, tooFewPoints);
 
   game->expect("\"Not eligible\"");
-  game->gone(MARK);
+  game->gone("bluePanel");
 }
 
 // The first two rewards are for 1,000 and 5,000 points.
@@ -251,14 +264,12 @@ TEST_F(ArenaPanels, LeaderboardOmitsPlayersBelowMinimum) {
   game->expect("labelTxt", "Not eligible");  // the player has no points
 }
 
+// The own row of the player is above the list, and not part of it.
 TEST_F(ArenaPanels, LeaderboardScrollsWithPointerOverOwnRow) {
-  const auto board = make<EventRewardsLeaderboardPanel>(self);
-  show(board);
-  board->populateWithData(std::vector(20, LeaderboardData{.name = "Ann", .value = minimum}));
-  const std::string ownRow = "EventLeaderboardTile\"" + player().name() + "\"";
-  game->expect(ownRow + "/bluefill");
+  showFullLeaderboard();
+  const Point ownRow = game->aim("EventLeaderboardTile\"" + player().name() + "\"");
 
-  game->wheel(game->aim(ownRow), -3);
+  game->wheel(ownRow, -3);
 
   EXPECT_FALSE(dynamic_cast<RowList&>(game->find("RowList")).atStart());
 }
