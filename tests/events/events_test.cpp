@@ -308,14 +308,19 @@ TEST(Battlefield, KeepsPlacesOfUnknownAreas) {
               ElementsAre(nullptr, BattlefieldAreaBook::lookup(7)));
 }
 
+// The data file lists only a bag with the id 2, which contains troops.
 TEST(Battlefield, SellsOnlyListedBags) {
-  constexpr int listed = BattlefieldBundleRef::TROOP, missing = BattlefieldBundleRef::TITAN;
   load<BattlefieldEventBook>("BattlefieldEventBook.xml",
                              "<x><bags><bag id='2' battlefieldTokenCost='20'/></bags></x>");
 
-  ASSERT_TRUE(BattlefieldEventBook::lookupBattlefieldBundleCost(listed));
-  EXPECT_EQ(BattlefieldEventBook::lookupBattlefieldBundleCost(listed)->tokenCost, 20);
-  EXPECT_FALSE(BattlefieldEventBook::lookupBattlefieldBundleCost(missing));
+  const auto troops =
+      BattlefieldEventBook::lookupBattlefieldBundleCost(BattlefieldBundleRef::TROOP);
+  const auto titans =
+      BattlefieldEventBook::lookupBattlefieldBundleCost(BattlefieldBundleRef::TITAN);
+
+  ASSERT_TRUE(troops);
+  EXPECT_EQ(troops->tokenCost, 20);
+  EXPECT_FALSE(titans);
 }
 
 ServerObject resultWithRank(int rank) {

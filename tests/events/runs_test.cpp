@@ -107,9 +107,9 @@ TEST_F(EventRuns, KeepTheirEndIfScheduleChanges) {
 
 // The gauntlet ends in ten seconds, and another one begins right after it.
 struct EndOfGauntlet : EventServer {
-  EndOfGauntlet() { skipToEnd(); }
+  EndOfGauntlet() { setClockBeforeEnd(); }
 
-  void skipToEnd() { tellServer("clock 2026-12-27 23:59:50"); }
+  void setClockBeforeEnd() { tellServer("clock 2026-12-27 23:59:50"); }
   void skipToNextRun() { tellServer("clock +60"); }
   // The server pays the rewards ten minutes after the end.
   void skipToPayment() {
@@ -154,7 +154,7 @@ TEST_F(EndOfGauntlet, CannotBeEnteredAgainAfterClockIsSetBack) {
   meetOpponent();
   skipToPayment();
 
-  skipToEnd();
+  setClockBeforeEnd();
 
   EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GAUNTLET), ErrorCode::NO_CURRENT_PVP_EVENT);
 }

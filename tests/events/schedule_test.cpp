@@ -174,14 +174,12 @@ TEST(Schedule, CanSetTeamSizeAndFee) {
 }
 
 TEST(Schedule, HasBannerWithTitleAndPicture) {
-  const FightEventBannerRef banner = arenaWith(R"(<banner>
-      <text title="Cup" offsetX="3" offsetY="-4"/><image src="a.png"/>
-    </banner>)")
-                                         ->banner();
+  const Record<EventInfoRef> cup = arenaWith(
+      "<banner><text title='Cup' offsetX='3' offsetY='-4'/><image src='a.png'/></banner>");
 
-  EXPECT_EQ(banner.title, "Cup");
-  EXPECT_EQ(banner.textOffset, (Point{3, -4}));
-  EXPECT_EQ(banner.getBannerURL(), "zembo_assets/images/events/banners/a.png");
+  EXPECT_EQ(cup->banner().title, "Cup");
+  EXPECT_EQ(cup->banner().textOffset, (Point{3, -4}));
+  EXPECT_EQ(cup->banner().getBannerURL(), "zembo_assets/images/events/banners/a.png");
 }
 
 // Drawings and other pictures are in different folders.

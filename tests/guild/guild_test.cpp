@@ -73,6 +73,7 @@ TEST(Guild, LetsLeaderDoEverything) {
   EXPECT_TRUE(guild->hasPermission(Rank::RANK_LEADER, Rank::PERMISSION_KICK));
 }
 
+// The game shows soldiers as "Member", and the rank below them as "Recruit".
 TEST(GuildRank, HasNameAndTag) {
   EXPECT_EQ(Rank::getRankName(Rank::RANK_SOLDIER), "Member");
   EXPECT_EQ(Rank::rankTag(Rank::RANK_MEMBER), "[R]");

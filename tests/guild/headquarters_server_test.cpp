@@ -46,11 +46,13 @@ struct HeadquartersRules : GuildServer {
 
   // Asks for new offers in the trading post. The price rises each time, so the request says how
   // often the player thinks to have done that today.
-  int errorForRestocking(const std::string& name, int timesBefore) {
+  int errorForRestocking(const std::string& name, int timesBefore = 0) {
     return as(name).errorFor(
         GuildDALC::FORCE_REFRESH_STORE_ITEMS,
         {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, timesBefore}});
   }
+
+  int diamondsOf(const std::string& name) { return countOf(who(name), CURRENCY, CREDITS); }
 
   // Gives a player enough to buy and donate anything.
   void enrich(const std::string& name) {
@@ -71,8 +73,7 @@ struct HeadquartersRules : GuildServer {
     return {client.errorFor(GuildDALC::GET_TREASURY_INFO),
             client.errorFor(GuildDALC::COLLECT_TREASURY_GOLD),
             client.errorFor(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING}}),
-            client.errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase),
-            errorForRestocking(name, 0)};
+            client.errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase), errorForRestocking(name)};
   }
 
   void advanceClock(int seconds) { tellServer("clock +" + std::to_string(seconds)); }
@@ -241,14 +242,15 @@ TEST_F(HeadquartersRules, StoreOffersOnlyUsableItems) {
   EXPECT_EQ(offers[0].at(ITEM_DATA).at(ITEM_ID), 21);
 }
 
-TEST_F(HeadquartersRules, RestockingForOutdatedPriceCostsNothing) {
-  offerTo("veteran");
-  const int diamonds = countOf(who("veteran"), CURRENCY, CREDITS);
-
+// The price rises each time, so the request says how often the player thinks to have restocked.
+TEST_F(HeadquartersRules, RestockingForWrongPriceCostsNothing) {
   constexpr int wrongCount = 3;
+  offersTo("veteran");
+  const int diamonds = diamondsOf("veteran");
+
   EXPECT_EQ(errorForRestocking("veteran", wrongCount), ErrorCode::STALE_CLIENT_DATA);
 
-  EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds);
+  EXPECT_EQ(diamondsOf("veteran"), diamonds);
 }
 
 TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
@@ -256,7 +258,7 @@ TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
   const Json offerToVeteran = offerTo("veteran");
 
   as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, offerTo("Petra"));
-  EXPECT_EQ(errorForRestocking("Petra", 0), 0);
+  EXPECT_EQ(errorForRestocking("Petra"), 0);
 
   EXPECT_EQ(offerTo("veteran"), offerToVeteran);
 }
@@ -264,15 +266,15 @@ TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
 // The trading post restocks at midnight anyway, so players don't pay for that.
 TEST_F(HeadquartersRules, FirstRestockingAfterMidnightIsFree) {
   constexpr int price = 10;
-  offerTo("veteran");  // the player looks at the offers of the day before
-  const int diamonds = countOf(who("veteran"), CURRENCY, CREDITS);
+  offersTo("veteran");  // the player looks at the offers of the day before
+  const int diamonds = diamondsOf("veteran");
 
   advanceClock(HALF_DAY);
-  EXPECT_EQ(errorForRestocking("veteran", 0), 0);
-  EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds);
+  EXPECT_EQ(errorForRestocking("veteran"), 0);
+  EXPECT_EQ(diamondsOf("veteran"), diamonds);
 
-  EXPECT_EQ(errorForRestocking("veteran", 0), 0);
-  EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds - price);
+  EXPECT_EQ(errorForRestocking("veteran"), 0);
+  EXPECT_EQ(diamondsOf("veteran"), diamonds - price);
 }
 
 struct ResidentDonations : HeadquartersRules {
@@ -294,11 +296,13 @@ TEST_F(ResidentDonations, LeaveLastLevelToPlayers) {
   EXPECT_EQ(irisDonates(), 0);
 }
 
-TEST_F(HeadquartersRules, TreasuryPaysByLowerOfLevelAndReputation) {
-  // The treasury has level 5, but Quill only reputation 2.
+// The treasury has level 5 and pays 2,000 gold. Quill has only reputation 2.
+TEST_F(HeadquartersRules, TreasuryPaysLessToMembersWithLittleReputation) {
+  constexpr int goldForLevel2 = 750;
+
   const ServerObject reply = as("Quill").ask(GuildDALC::COLLECT_TREASURY_GOLD);
 
-  EXPECT_EQ(reply.getInteger(GUILD_TREASURY_GOLD_COLLECTED), 750);
+  EXPECT_EQ(reply.getInteger(GUILD_TREASURY_GOLD_COLLECTED), goldForLevel2);
 }
 
 TEST_F(HeadquartersRules, TreasuryPaysOncePerDayEvenAfterChangingGuild) {

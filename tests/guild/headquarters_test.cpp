@@ -191,6 +191,7 @@ TEST_F(SharedHeadquarters, RestockingIsDisabledUntilStockIsLoaded) {
 }
 
 TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
+  constexpr int price = 10;
   visit("trading");
   game.expect("slot0");
   const int diamonds = player().credits();
@@ -201,7 +202,7 @@ TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
   game.click("RefreshShopStoreWindow/closeBtn");
   game.wait(2500);
 
-  EXPECT_EQ(player().credits(), diamonds - 10);
+  EXPECT_EQ(player().credits(), diamonds - price);
   expectHoldingsAsOnServer();
 }
 
@@ -455,19 +456,20 @@ struct StoryGuildVisit : Headquarters {
     game.login("staff");
     game.click("guildBtn");
     game.expect("joinGuildBtn");
-    GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, listener, [this] { ++answers; });
+    GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, listener, [this] { ++timesAsked; });
   }
 
   const Ref<Object> listener = make<Object>();
-  int answers = 0;  // to the question whether the visit is over
+  int timesAsked = 0;  // how often the game has asked whether the visit is over
 };
 
-TEST_F(StoryGuildVisit, EndsAfterSingleRequest) {
-  game.skip(61'000);
-
+TEST_F(StoryGuildVisit, EndsAfterSingleQuestionToServer) {
+  constexpr double longerThanVisit = 61'000;
+  game.skip(longerThanVisit);
   game.until("RevampedGuildJoinWindow");
   game.wait(1500);
-  EXPECT_EQ(answers, 1);
+
+  EXPECT_EQ(timesAsked, 1);
 }
 
 TEST_F(StoryGuildVisit, LetsPlayerStayInTreasuryAfterCollecting) {
