@@ -162,6 +162,10 @@ struct MusicInBackground : Music {
     Droskans::SAVE_STATE().setMusicVolume(100);  // starting the game has loaded other settings
     game.stage->setActive(false);
   }
+  void returnToGame() {
+    game.stage->setActive(true);
+    AudioManager::unpauseMusic();  // the whole game does this itself
+  }
   const BareStage game;
 };
 
@@ -169,8 +173,7 @@ TEST_F(MusicInBackground, StaysSilentUntilPlayerReturns) {
   playFromStart(loudTrack);
   EXPECT_THAT(volumes(), ElementsAre(0));
 
-  game.stage->setActive(true);
-  AudioManager::unpauseMusic();  // called by the game when the player returns
+  returnToGame();
 
   EXPECT_THAT(volumes(), ElementsAre(LOUD));
 }

@@ -81,6 +81,12 @@ struct Stadium : PlayTest {
   static std::string figure(Side side, int pet) {
     return (side == OWN ? "own" : "foe") + std::to_string(pet) + "/hitbox";
   }
+  // Returns the names of a skill's targets, such as "own0" for the player's first pet.
+  std::vector<std::string> targetsOf(const TargetQuery& query) {
+    std::vector<std::string> names;
+    for (const auto& pet : screen().plugin().getTargets(query)) names.push_back(pet->name);
+    return names;
+  }
   // Returns the battle's log without its markup.
   std::string battleLog() {
     std::string all;
@@ -236,6 +242,13 @@ struct Stadium : PlayTest {
   }
   // Lets the player win the battle, and waits until the victory window is open.
   void win(const Json& reward = results()) { serverSends({battleWonBy(OWN), reward}, 4000); }
+  // Lets the player win the battle, and returns as soon as the victory window appears.
+  void winAndSeeWindowAppear() {
+    room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
+    constexpr int mostFrames = 300;
+    for (int i = 0; i < mostFrames && !game.has("RevampedVictoryWindow"); ++i) game.wait(33);
+    ASSERT_TRUE(game.has("RevampedVictoryWindow"));
+  }
 
   // Moves of the player
 

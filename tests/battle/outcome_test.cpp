@@ -288,20 +288,8 @@ TEST_F(Stadium, UnsentChatMessageSurvivesVictory) {
   game.expect("RevampedChatWindow/inputTxt", "Well pl");
 }
 
-// The victory window lets clicks through for a moment, because they are meant for what was there
-// before.
-struct NewVictoryWindow : Stadium {
-  // Ends the battle, and returns as soon as the window appears.
-  void winAndSeeWindowAppear() {
-    room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
-    constexpr int mostFrames = 300;
-    for (int i = 0; i < mostFrames && !game.has("RevampedVictoryWindow"); ++i) game.wait(33);
-    ASSERT_TRUE(game.has("RevampedVictoryWindow"));
-  }
-};
-
-// The click is meant for the profile that was open before.
-TEST_F(NewVictoryWindow, DoesNotInterceptClickOnProfile) {
+// Clicks that follow immediately are meant for what was there before.
+TEST_F(Stadium, NewVictoryWindowLetsClickThroughToProfile) {
   Client& tansy = game.as("Tansy");
   startNodeBattle();
   play({"profile K100005"});  // Tansy's
@@ -316,7 +304,7 @@ TEST_F(NewVictoryWindow, DoesNotInterceptClickOnProfile) {
 
 // After a victory, the pause button opens the victory window if it is missing, and reports an
 // error. Here, the window has just appeared.
-TEST_F(NewVictoryWindow, IsNotOpenedTwiceByPauseButton) {
+TEST_F(Stadium, NewVictoryWindowIsNotOpenedTwiceByPauseButton) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
 

@@ -339,58 +339,58 @@ TEST_F(Stadium, NextActionClosesQuestionForTarget) {
   EXPECT_TRUE(game.has("BattleScreen/foe1")) << "the pets must return to the field";
 }
 
-struct Targets : Stadium {
-  void SetUp() override { startNodeBattle(); }
-  // Returns the names of the targets, such as "own0" for the player's first pet, which is acting.
-  std::vector<std::string> find(const TargetQuery& query) {
-    std::vector<std::string> names;
-    for (const auto& pet : screen().plugin().getTargets(query)) names.push_back(pet->name);
-    return names;
-  }
-};
-
-TEST_F(Targets, BelongToGroupOfQuery) {
+TEST_F(Stadium, TargetsBelongToGroupOfQuery) {
+  startNodeBattle();
   const BattlePlayer& me = screen().battlePlayer();
 
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me}),
+  EXPECT_THAT(targetsOf({.kind = BattleTarget::TYPE_ALL, .side = me}),
               ElementsAre("own0", "own1", "foe0", "foe1"));
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_SELF, .side = me}), ElementsAre("own0"));
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_SELF_TEAM_OTHERS, .side = me}), ElementsAre("own1"));
+  EXPECT_THAT(targetsOf({.kind = BattleTarget::TYPE_SELF, .side = me}), ElementsAre("own0"));
+  EXPECT_THAT(targetsOf({.kind = BattleTarget::TYPE_SELF_TEAM_OTHERS, .side = me}),
+              ElementsAre("own1"));
 }
 
-TEST_F(Targets, CanBeTeammatesOfSelectedPet) {
+TEST_F(Stadium, TargetsCanBeTeammatesOfSelectedPet) {
+  startNodeBattle();
   TargetQuery teammates{.kind = BattleTarget::TYPE_SELECT_TEAM_OTHERS,
                         .side = screen().battlePlayer()};
-  EXPECT_THAT(find(teammates), IsEmpty()) << "no pet is selected";
+  EXPECT_THAT(targetsOf(teammates), IsEmpty()) << "no pet is selected";
 
   teammates.selected = &ownPet(SECOND);
-  EXPECT_THAT(find(teammates), ElementsAre("own0"));
+  EXPECT_THAT(targetsOf(teammates), ElementsAre("own0"));
 }
 
-TEST_F(Targets, IncludeFaintedPetsOnRequest) {
-  const BattlePlayer& me = screen().battlePlayer();
+TEST_F(Stadium, TargetsExcludeFaintedPetsByDefault) {
+  startNodeBattle();
   serverSends({faint(ENEMY, FIRST)});
 
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me}),
+  EXPECT_THAT(targetsOf({.kind = BattleTarget::TYPE_ALL, .side = screen().battlePlayer()}),
               ElementsAre("own0", "own1", "foe1"));
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = me, .dead = true, .alive = false}),
-              ElementsAre("foe0"));
 }
 
-TEST_F(Targets, ExcludePetsThatHaveLeft) {
+// A fainted pet can be chased off the field.
+TEST_F(Stadium, TargetsExcludeFaintedPetsThatHaveLeft) {
+  startNodeBattle();
+  serverSends({faint(ENEMY, FIRST)});
+  const TargetQuery fainted{.kind = BattleTarget::TYPE_ALL,
+                            .side = screen().battlePlayer(),
+                            .dead = true,
+                            .alive = false};
+  EXPECT_THAT(targetsOf(fainted), ElementsAre("foe0"));
+
   enemyPet(FIRST).leave();
 
-  EXPECT_THAT(find({.kind = BattleTarget::TYPE_ALL, .side = screen().battlePlayer()}),
-              ElementsAre("own0", "own1", "foe1"));
+  EXPECT_THAT(targetsOf(fainted), IsEmpty());
 }
 
-// Each draw chooses among all targets again.
-TEST_F(Targets, CanBeDrawnRepeatedly) {
+// A skill can hit several times. Each time, its target is drawn from all of them again.
+TEST_F(Stadium, TargetsCanBeDrawnRepeatedly) {
+  startNodeBattle();
   serverSends({faint(ENEMY, FIRST)});
 
-  EXPECT_THAT(
-      find({.kind = BattleTarget::TYPE_ENEMY_TEAM, .side = screen().battlePlayer(), .count = 3}),
-      ElementsAre("foe1", "foe1", "foe1"));
+  const TargetQuery threeDraws{
+      .kind = BattleTarget::TYPE_ENEMY_TEAM, .side = screen().battlePlayer(), .count = 3};
+  EXPECT_THAT(targetsOf(threeDraws), ElementsAre("foe1", "foe1", "foe1"));
 }
 
 TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
@@ -622,7 +622,7 @@ TEST_F(Stadium, HealingRevivesPetWithAtMostItsTotalHealth) {
 
   serverSends({healthChange(ENEMY, FIRST, {.change = 40, .left = 500})});
 
-  EXPECT_EQ(enemyPet(FIRST).currentHealth(), enemyPet(FIRST).totalHealth());
+  EXPECT_EQ(enemyPet(FIRST).currentHealth(), 100) << "the pet can't have more than 100 health";
   EXPECT_THAT(battleLog(), HasSubstr("gains 40 health."));
   EXPECT_THAT(battleLog(), HasSubstr("has revived."));
 }

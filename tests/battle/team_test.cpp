@@ -60,6 +60,7 @@ void capture(const ServerObject& request) {
 
 // Returns the requests that were captured since the last call.
 std::vector<Json> newRequests() { return std::exchange(sent, {}); }
+void forgetRequests() { sent.clear(); }
 
 // The requests of the game
 
@@ -238,7 +239,7 @@ TEST_F(PreBattle, ChangedTeamIsSavedOnceBeforeBattle) {
 TEST_F(PreBattle, TeamThatServerRejectsDoesNotFight) {
   openNode(2);
   game.click("fightIcon");
-  newRequests();  // forgets the request to save the team
+  forgetRequests();
 
   answer(CharacterDALC::SET_TEAM_PETS, invalidTeam());
 
@@ -285,7 +286,7 @@ TEST_F(PreBattle, ClosingWindowCancelsBattle) {
   game.click("fightIcon");
 
   window->close();
-  serverSavesTeam();  // late
+  serverSavesTeam();  // the answer arrives late
 
   EXPECT_THAT(newRequests(), IsEmpty()) << "the battle must not be requested";
 }
@@ -642,7 +643,7 @@ TEST_F(DungeonTeam, IsSavedIncompleteIfPlayerAgrees) {
 TEST_F(DungeonTeam, FightsWhenItIsSaved) {
   game.click("fightIcon");
   game.click("yesBtn");
-  newRequests();  // forgets the request to save the team
+  forgetRequests();
 
   answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM));
 
@@ -668,8 +669,8 @@ TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
   const Point paradoxa = game.aim("roster/Paradoxa"), slot = game.aim("slot1");
   game.click("roster/Murkling");  // opens its profile
   game.click("PetWindow/closeBtn");
-  game.wait(350);
-  ASSERT_TRUE(game.has("PetWindow")) << "the profile must still be closing";
+  game.wait(350);  // less than the profile needs to disappear
+  ASSERT_TRUE(game.has("PetWindow"));
 
   game.drag(paradoxa, slot);
 
