@@ -154,7 +154,7 @@ TEST_F(Figures, HaveSizeOfTheirBox) {
 class DamagedFigure : public Figures {
  protected:
   // Replaces `text` in one file of the figure, and expects that the figure can't be shown.
-  void expectNothing(const char* entry, const char* text, const char* instead) {
+  void expectNothingAfterChange(const char* entry, const char* text, const char* instead) {
     SCOPED_TRACE(instead);
     Entries entries = runner();
     replaceIn(entries[entry], text, instead);
@@ -168,29 +168,31 @@ class DamagedFigure : public Figures {
 };
 
 TEST_F(DamagedFigure, ShowsNothingIfFileIsMissing) {
-  expectNothing("manifest", R"("json": "bones")", R"("json": "missing")");
-  expectNothing("manifest", "page.png", "missing.png");
-  expectNothing("manifest", "{", "not JSON");
-  expectNothing("page.png", "PNG", "GIF");
+  expectNothingAfterChange("manifest", R"("json": "bones")", R"("json": "missing")");
+  expectNothingAfterChange("manifest", "page.png", "missing.png");
+  expectNothingAfterChange("manifest", "{", "not JSON");
+  expectNothingAfterChange("page.png", "PNG", "GIF");
 }
 
 TEST_F(DamagedFigure, ShowsNothingIfPartIsOutsidePicture) {
-  expectNothing("parts", R"("square": [2, 2, 4, 4])", R"("square": [-2, 2, 4, 4])");
-  expectNothing("parts", R"("square": [2, 2, 4, 4])", R"("square": [2, 2, 4, 40])");
+  expectNothingAfterChange("parts", R"("square": [2, 2, 4, 4])", R"("square": [-2, 2, 4, 4])");
+  expectNothingAfterChange("parts", R"("square": [2, 2, 4, 4])", R"("square": [2, 2, 4, 40])");
 }
 
 TEST_F(DamagedFigure, ShowsNothingIfBoneIsInvalid) {
-  expectNothing("bones", R"("parent": "root")", R"("parent": "body")");  // its own parent
-  expectNothing("bones", R"("parent": "root")", R"("parent": 7)");
-  expectNothing("bones", R"("x": 1000)", R"("x": 1e300)");
-  expectNothing("bones", R"("bone": "body")", R"("bone": "missing")");
+  expectNothingAfterChange("bones", R"("parent": "root")",
+                           R"("parent": "body")");  // its own parent
+  expectNothingAfterChange("bones", R"("parent": "root")", R"("parent": 7)");
+  expectNothingAfterChange("bones", R"("x": 1000)", R"("x": 1e300)");
+  expectNothingAfterChange("bones", R"("bone": "body")", R"("bone": "missing")");
 }
 
 TEST_F(DamagedFigure, ShowsNothingIfAnimationIsInvalid) {
-  expectNothing("bones", R"("duration": 2)", R"("duration": 0)");
-  expectNothing("bones", "[[0, 0], [1, 100]]", "[[0, 0], [0, 100]]");  // twice at the same time
-  expectNothing("bones", "[[0, 0], [1, 100]]", "[[0, 0], [1]]");       // has no value
-  expectNothing("bones", R"("x": [[0, 0])", R"("unknown": [[0, 0])");
+  expectNothingAfterChange("bones", R"("duration": 2)", R"("duration": 0)");
+  expectNothingAfterChange("bones", "[[0, 0], [1, 100]]",
+                           "[[0, 0], [0, 100]]");  // twice at the same time
+  expectNothingAfterChange("bones", "[[0, 0], [1, 100]]", "[[0, 0], [1]]");  // has no value
+  expectNothingAfterChange("bones", R"("x": [[0, 0])", R"("unknown": [[0, 0])");
 }
 
 TEST_F(Figures, IncompletePackageShowsNothing) {

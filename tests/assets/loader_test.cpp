@@ -198,7 +198,7 @@ TEST_F(HostOutage, DelaysPicturesIfItIsShort) {
   EXPECT_FALSE(picture->loaded());
   EXPECT_EQ(picture->loadedPerc(), 0);
 
-  unavailable = false;
+  unavailable = false;  // the outage is over
   passSeconds(3);
   EXPECT_TRUE(picture->bitmap());
 }
@@ -218,7 +218,7 @@ TEST_F(HostOutage, LetsPictureLoadWhenItIsNeededAgain) {
   AssetLoader::getDisplayAsset(hero);
   passSeconds(20);  // the game keeps trying for ten seconds
 
-  unavailable = false;
+  unavailable = false;  // the outage is over
   const auto next = AssetLoader::getDisplayAsset(hero);
   passSeconds(1);
 
@@ -232,7 +232,7 @@ TEST_F(HostOutage, IncludesTooManyRequests) {
   passSeconds(6);
   EXPECT_FALSE(picture->loaded());
 
-  unavailable = false;
+  unavailable = false;  // the outage is over
   passSeconds(3);
   EXPECT_TRUE(picture->bitmap());
 }
