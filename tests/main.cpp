@@ -105,6 +105,8 @@ int main(int count, char** arguments) {
   // The leak check doesn't work with the threads of the software renderer.
   setenv("LP_NUM_THREADS", "0", 1);
   setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  // Tests draw so little that optimising the shaders would take longer than it saves.
+  setenv("GALLIVM_PERF", "nopt", 0);
   Loop::setWallClock(SCRIPT_DATE);
   testing::InitGoogleMock(&count, arguments);
   testing::UnitTest::GetInstance()->listeners().Append(new FailureReport);

@@ -63,6 +63,9 @@ inline void expectSamePixels(const Pixels& actual, const Pixels& expected) {
   }
 }
 
+// Returns how many pictures were uploaded to graphics memory for the last drawing.
+inline int uploads() { return Painter::shared().counters().uploads; }
+
 // Draws the children of `root` into a picture of 100 x 100 pixels.
 struct Scene : testing::Test {
   Scene() { Painter::shared().setStageScale(1); }

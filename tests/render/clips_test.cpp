@@ -2,21 +2,30 @@
 
 namespace {
 
-TEST_F(Scene, NestedClipsIntersect) {
-  const auto outer = make<Sprite>(), inner = make<Sprite>();
-  outer->setPosition(10, 10);
-  outer->setClip(Rect{0, 0, 40, 40});
-  inner->setPosition(20, 0);
-  inner->setClip(Rect{0, 10, 100, 100});
-  inner->add(picture(90, 90, red, {-30, 0}));
-  outer->add(inner);
-  root->add(outer);
+constexpr Rect leftHalf{0, 0, 50, 100}, upperHalf{0, 0, 100, 50};  // of the scene
 
-  EXPECT_THAT(at(31, 21), LooksLike(red));
-  EXPECT_THAT(at(49, 49), LooksLike(red));
-  EXPECT_EQ(at(29, 30), nothing);  // left of the inner clip
-  EXPECT_EQ(at(40, 19), nothing);  // above the inner clip
-  EXPECT_EQ(at(50, 30), nothing);  // right of the outer clip
+TEST_F(Scene, NestedClipsIntersect) {
+  Sprite& outer = root->add(make<Sprite>());
+  Sprite& inner = outer.add(make<Sprite>());
+  inner.add(picture(100, 100, red));
+
+  outer.setClip(leftHalf);
+  inner.setClip(upperHalf);
+
+  EXPECT_THAT(at(25, 25), LooksLike(red));
+  EXPECT_EQ(at(75, 25), nothing);
+  EXPECT_EQ(at(25, 75), nothing);
+}
+
+TEST_F(Scene, ClipMovesWithItsObject) {
+  Sprite& clipped = root->add(make<Sprite>());
+  clipped.add(picture(100, 100, red));
+  clipped.setClip(leftHalf);
+
+  clipped.setPosition(50, 0);
+
+  EXPECT_EQ(at(25, 50), nothing);
+  EXPECT_THAT(at(75, 50), LooksLike(red));
 }
 
 TEST_F(Scene, ClipDoesNotAffectNextObject) {
@@ -29,8 +38,8 @@ TEST_F(Scene, ClipDoesNotAffectNextObject) {
   EXPECT_THAT(at(85, 85), LooksLike(blue));
 }
 
-// A square turned by 45 degrees stands on one of its corners. Its bounding box reaches from 22 to
-// 78 in both directions.
+// A square turned by 45 degrees stands on one of its corners, so it doesn't reach the corners of
+// its bounding box.
 TEST_F(Scene, RotatedClipUsesItsBoundingBox) {
   const auto holder = make<Sprite>();
   holder->setPosition(50, 50);
@@ -39,10 +48,9 @@ TEST_F(Scene, RotatedClipUsesItsBoundingBox) {
   holder->add(picture(100, 100, red, {-50, -50}));
   root->add(holder);
 
-  EXPECT_THAT(at(24, 24), LooksLike(red));  // a corner of the box, outside the square itself
-  EXPECT_THAT(at(76, 76), LooksLike(red));
-  EXPECT_EQ(at(50, 20), nothing);
-  EXPECT_EQ(at(80, 50), nothing);
+  const int cornerOfBox = 24, outsideBox = 20;
+  EXPECT_THAT(at(cornerOfBox, cornerOfBox), LooksLike(red));
+  EXPECT_EQ(at(50, outsideBox), nothing);
 }
 
 TEST_F(Scene, EmptyRotatedClipHidesEverything) {

@@ -43,19 +43,35 @@ TEST_F(Groups, FadeAsOnePicture) {
   EXPECT_THAT(lowerHalf(right), LooksLike(mixed(blue, 0.25, white)));
 }
 
-TEST_F(Groups, KeepOuterClipColorAndAlpha) {
-  constexpr Point place{10, 10};
-  constexpr double middle = 10 + 40 / 2;  // of the window
-  const auto outer = make<Sprite>();
-  outer->setClip(Rect{0, 0, middle, 100});
-  outer->setColor({.redMultiplier = 0, .greenMultiplier = 0, .blueMultiplier = 0});
-  outer->setAlpha(0.5);
-  outer->add(holder);
-  root->add(outer);
-  holder->add(window(place)).setAlpha(0.5);
+// A group inside another object, which has effects of its own.
+struct NestedGroup : Groups {
+  NestedGroup() {
+    root->add(outer);
+    outer->add(holder);
+  }
+  static constexpr Point PLACE{10, 10};
+  const Ref<Sprite> outer = make<Sprite>();
+  Sprite& inner = holder->add(window(PLACE));
+};
 
-  EXPECT_THAT(lowerHalf(place), LooksLike(mixed(black, 0.5 * 0.5, white)));
-  EXPECT_EQ(at(middle + 5, 45), white);
+TEST_F(NestedGroup, KeepsOuterClip) {
+  outer->setClip(Rect{0, 0, 30, 100});
+
+  EXPECT_THAT(at(29, 15), LooksLike(red));
+  EXPECT_EQ(at(31, 15), white);
+}
+
+TEST_F(NestedGroup, KeepsOuterColor) {
+  outer->setColor({.redMultiplier = 0, .greenMultiplier = 0, .blueMultiplier = 0});
+
+  EXPECT_THAT(upperHalf(PLACE), LooksLike(black));
+}
+
+TEST_F(NestedGroup, MultipliesItsAlphaByOuterAlpha) {
+  outer->setAlpha(0.5);
+  inner.setAlpha(0.5);
+
+  EXPECT_THAT(upperHalf(PLACE), LooksLike(mixed(red, 0.5 * 0.5, white)));
 }
 
 }  // namespace

@@ -24,7 +24,14 @@ struct HiddenTest : Scene {
     root->paint(painter);
     return painter.endPicture();
   }
+  // Returns the number of rectangles that the last drawing consists of.
   static int quads() { return Painter::shared().counters().quads; }
+  // Adds a window that covers the middle of the screen.
+  DisplayObject& addWindow() {
+    DisplayObject& window = root->add(make<Bitmap>(card(300, 300, green)));
+    window.setPosition(100, 50);
+    return window;
+  }
 
   // The same scene, drawn completely and without its hidden parts.
   struct Drawings {
@@ -44,23 +51,26 @@ struct HiddenTest : Scene {
   }
 };
 
-TEST_F(HiddenTest, HiddenObjectsAreNotDrawn) {
+TEST_F(HiddenTest, ObjectsBehindWindowAreNotDrawn) {
+  root->add(picture(10, 10, red, {200, 200}));
+  DisplayObject& window = addWindow();
+
+  showLarge();
+  EXPECT_EQ(quads(), 1);
+
+  window.setAlpha(0.99);  // now, the red picture shines through
+  showLarge();
+  EXPECT_EQ(quads(), 2);
+}
+
+TEST_F(HiddenTest, BackgroundIsDrawnOnlyAroundWindow) {
   root->add(picture(500, 400, blue));
-  for (int i = 0; i < 50; ++i) root->add(picture(10, 10, red, {200.0 + i, 200}));
+  addWindow();
+
   showLarge();
 
-  EXPECT_EQ(quads(), 51);
-
-  DisplayObject& window = root->add(make<Bitmap>(card(300, 300, green)));
-  window.setPosition(100, 50);
-  showLarge();
-
-  EXPECT_EQ(quads(), 5);  // the window, and the background around it in four parts
-
-  window.setAlpha(0.99);
-  showLarge();
-
-  EXPECT_EQ(quads(), 52);
+  constexpr int window = 1, partsAround = 4;
+  EXPECT_EQ(quads(), window + partsAround);
 }
 
 // Returns a card with a random size, place and look.
@@ -106,15 +116,14 @@ TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
   EXPECT_GT(scenesWithHiddenParts, scenes / 2);  // otherwise, the test would check little
 }
 
-// A picture turned by 90 degrees is still a rectangle, but its pixels run the other way. So the
-// painter must not cut off its hidden parts like those of an upright one.
+// The pixels of a turned picture run the other way. So the painter must not cut off its hidden
+// parts like those of an upright one.
 TEST_F(HiddenTest, PictureTurnedByRightAngleIsDrawnWhole) {
-  const auto turned = make<Bitmap>(card(200, 220, blue));
-  turned->setPosition(400, 100);
-  turned->setRotation(90);  // it now reaches from (180, 100) to (400, 300)
   const auto scene = make<Sprite>();
-  scene->add(turned);
-  scene->add(picture(200, 200, green, {120, 240}));  // hides the lower left corner
+  DisplayObject& turned = scene->add(make<Bitmap>(card(200, 200, blue)));
+  turned.setRotation(90);
+  turned.setPosition(350, 100);                    // in the middle of the screen
+  scene->add(picture(250, 200, green, {0, 200}));  // hides the lower left quarter of the screen
 
   const Drawings drawn = drawBothWays(scene);
 

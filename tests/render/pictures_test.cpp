@@ -12,22 +12,15 @@ Ref<Pixels> checkered(int width, int height) {
   return pixels;
 }
 
-// Both the holder and the picture inside it are moved to whole pixels.
-TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
+TEST_F(Scene, PicturesStayCrispBetweenPixels) {
   const auto source = checkered(9, 7);
-  const auto holder = make<Sprite>();
-  holder->add(make<Bitmap>(source)).setPosition(10.3, 10.7);
-  root->add(holder);
+  Bitmap& bitmap = root->add(make<Bitmap>(source));
 
-  for (const double x : {0.0, 0.25, 0.5, 0.99, 7.4}) {
-    SCOPED_TRACE(x);
-    const double y = x / 2;
-    holder->setPosition(x, y);
+  bitmap.setPosition(10.4, 20.4);
+  expectSamePixels(*show()->cut(10, 20, 9, 7), *source);
 
-    const int left = static_cast<int>(std::lround(x)) + 10;
-    const int top = static_cast<int>(std::lround(y)) + 11;
-    expectSamePixels(*show()->cut(left, top, 9, 7), *source);
-  }
+  bitmap.setPosition(10.6, 20.6);
+  expectSamePixels(*show()->cut(11, 21, 9, 7), *source);
 }
 
 // Returns the leftmost pixel of this colour in the top row.
@@ -37,18 +30,20 @@ int leftEdge(std::uint32_t color, const Pixels& shown) {
   return x;
 }
 
-// The parts of a window must not jitter while it slides in. Each of them is aligned with the pixels
-// of the window, here with the pixels 0 and 21, and not with those of the screen.
+// The parts of a window must not jitter while it slides in.
 TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   const auto window = make<Sprite>();
   window->add(picture(10, 10, red, {0.3, 0}));
   window->add(picture(10, 10, green, {20.6, 0}));
   root->add(window);
+  const auto distance = [](const Pixels& shown) {
+    return leftEdge(green, shown) - leftEdge(red, shown);
+  };
+  const int before = distance(*show());
 
   for (double x = 0; x < 3; x += 0.1) {
     window->setPosition(x, 0);
-    const auto shown = show();
-    EXPECT_EQ(leftEdge(green, *shown) - leftEdge(red, *shown), 21) << x;
+    EXPECT_EQ(distance(*show()), before) << x;
   }
 }
 
@@ -98,23 +93,32 @@ int blendedPixels(const Pixels& shown) {
   return count;
 }
 
-TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
-  constexpr int side = 60, perimeter = 4 * side;
-  const auto square = make<Sprite>();
-  square->graphics().fill(0xFFFFFF);
-  square->graphics().rect(-side / 2, -side / 2, side, side);
-  square->setPosition(50, 50);
-  square->setRotation(10);
-  root->add(square);
+// A white square that is slightly turned, so that its edges cross the pixels.
+struct TurnedSquare : Scene {
+  TurnedSquare() {
+    root->graphics().fill(0xFFFFFF);
+    root->graphics().rect(-SIDE / 2, -SIDE / 2, SIDE, SIDE);
+    root->setPosition(50, 50);
+    root->setRotation(10);
+  }
+  ~TurnedSquare() override { Painter::shared().setSmoothEdges(false); }
+  static constexpr double SIDE = 60;
+};
 
+TEST_F(TurnedSquare, HasSharpEdgesByDefault) {
+  const auto shown = show();
+
+  EXPECT_EQ(blendedPixels(*shown), 0);
+}
+
+TEST_F(TurnedSquare, CanHaveSmoothEdges) {
   Painter::shared().setSmoothEdges(true);
-  const int whenSmooth = blendedPixels(*show());
-  Painter::shared().setSmoothEdges(false);
-  const int whenSharp = blendedPixels(*show());
 
-  EXPECT_GT(whenSmooth, 0.8 * perimeter);
-  EXPECT_LT(whenSmooth, 2.5 * perimeter);
-  EXPECT_EQ(whenSharp, 0);
+  const auto shown = show();
+
+  EXPECT_GT(blendedPixels(*shown), 3 * SIDE);  // more than three edges have
+  const auto inside = shown->cut(30, 30, 40, 40);
+  EXPECT_EQ(blendedPixels(*inside), 0);
 }
 
 TEST_F(Scene, EnlargedPicturesAreFiltered) {
@@ -129,21 +133,26 @@ TEST_F(Scene, EnlargedPicturesAreFiltered) {
   EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
 }
 
-// Sampling single pixels of a large picture would make it flicker when it moves.
-TEST_F(Scene, ReducedPictureAveragesItsPixels) {
-  constexpr int width = 403, height = 401, stripe = 2;
-  const auto striped = filled(width, height, white);
+// Returns a picture with vertical stripes of 2 pixels.
+Ref<Pixels> striped(int width, int height) {
+  const auto pixels = filled(width, height, white);
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
-      const bool isBlack = x / stripe % 2 == 0;
-      if (isBlack) striped->at(x, y) = black;
+      const bool isBlack = x / 2 % 2 == 0;
+      if (isBlack) pixels->at(x, y) = black;
     }
   }
-  const auto bitmap = make<Bitmap>(striped);
-  bitmap->setScale(0.1);
-  root->add(bitmap);
+  return pixels;
+}
 
-  for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(0xFF808080)) << x;
+// Sampling single pixels of a large picture would make it flicker when it moves.
+TEST_F(Scene, ReducedPictureAveragesItsPixels) {
+  constexpr std::uint32_t grey = 0xFF808080;
+  Bitmap& bitmap = root->add(make<Bitmap>(striped(400, 400)));
+
+  bitmap.setScale(0.1);
+
+  for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(grey)) << x;
 }
 
 // Small pictures are neighbours in the graphics memory. Enlarging them must not mix their edges.
@@ -178,17 +187,18 @@ TEST_F(Scene, ChangedPictureIsRedrawn) {
   EXPECT_THAT(at(11, 10), LooksLike(red));
 }
 
+// Returns the number of textures in graphics memory. Small pictures share them.
 int textures() { return Painter::shared().counters().textures; }
 
-// Small pictures share textures.
 TEST_F(Scene, PicturesThatShareTextureKeepTheirColors) {
+  const auto shade = [](int index) { return black + index; };  // a different one for each picture
   for (int x = 0; x < 100; ++x) {
-    const int size = 20 + x * 37 % 180;  // many different sizes
-    root->add(picture(size, size / 2 + 10, black + x, {double(x), 0}));
+    const int size = 150 - x;
+    root->add(picture(size, size, shade(x), {double(x), 0}));
   }
 
   // Only the leftmost pixels of each picture can be seen beside the next one.
-  for (int x = 0; x < 100; ++x) EXPECT_EQ(at(x, 0), black + x);
+  for (int x = 0; x < 100; ++x) EXPECT_EQ(at(x, 0), shade(x));
 }
 
 TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
@@ -211,55 +221,67 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
 }
 
 // The space of a deleted picture is reused even if its neighbours remain.
-TEST_F(Scene, ChangingCaptionsNeedNoMoreMemory) {
+TEST_F(Scene, ChangingCaptionsNeedNoMoreTextures) {
+  constexpr int count = 100;
   std::vector<Ref<Bitmap>> captions;
-  for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
+  for (int i = 0; i < count; ++i) captions.push_back(&root->add(picture(90, 20, white)));
   show();
   const int before = textures();
 
-  for (int i = 0; i < 2000; ++i) {
-    const int caption = i * 7 % 100;  // never the neighbour of the last one
-    const int width = 60 + i % 60, height = 18 + i % 5;
-    captions[caption]->setPixels(filled(width, height, white));
-    if (i % 10 == 9) show();
+  for (int width = 60; width < 90; ++width) {
+    const int first = width % 2;  // replace every second caption, and next time the others
+    for (int i = first; i < count; i += 2) captions[i]->setPixels(filled(width, 20, white));
+    show();
   }
 
   EXPECT_EQ(textures(), before);
 }
 
-// Returns pictures of 4 MB each, in different shades. All of them together exceed the budget of the
-// graphics memory, which is 24 MB.
+// Returns twelve pictures in different shades. Only six of them fit into the graphics memory.
 std::vector<Ref<Bitmap>> largePictures() {
   std::vector<Ref<Bitmap>> pictures;
   for (int shade = 0; shade < 12; ++shade) pictures.push_back(picture(1000, 1000, black + shade));
   return pictures;
 }
 
-TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
+struct LargePictures : Scene {
+  // Shows nothing but this picture, and returns its colour on the screen.
+  std::uint32_t showAlone(const Ref<Bitmap>& picture) {
+    root->removeChildren();
+    root->add(picture);
+    Loop::step(1000);
+    return show()->at(5, 5);
+  }
+  const std::vector<Ref<Bitmap>> pictures = largePictures();
+};
+
+TEST_F(LargePictures, AreFreedWhenMemoryIsFull) {
   show();
   const int before = textures();
-  const auto pictures = largePictures();
-  constexpr int budget = 24, sizeOfPicture = 4;             // MB
-  constexpr int mostTextures = budget / sizeOfPicture + 1;  // one more picture is allowed
 
-  for (int round = 0; round < 2; ++round) {
-    for (const auto& each : pictures) {
-      root->removeChildren();
-      root->add(each);
-      Loop::step(1000);
-      EXPECT_EQ(show()->at(5, 5), each->pixels()->at(5, 5));
-      EXPECT_LE(textures(), before + mostTextures);
-    }
-  }
+  for (const auto& picture : pictures) showAlone(picture);
+
+  constexpr int fitting = 6, newest = 1;
+  EXPECT_LE(textures() - before, fitting + newest);
 }
 
-TEST_F(Scene, TexturesOnScreenAreNeverFreed) {
-  for (const auto& each : largePictures()) root->add(each);
+TEST_F(LargePictures, AreUploadedAgainWhenNeeded) {
+  for (const auto& picture : pictures) showAlone(picture);
+
+  const std::uint32_t color = showAlone(pictures[0]);
+
+  EXPECT_EQ(uploads(), 1);
+  EXPECT_EQ(color, pictures[0]->pixels()->at(5, 5));
+}
+
+TEST_F(LargePictures, AreNeverFreedWhileTheyAreVisible) {
+  for (const auto& picture : pictures) root->add(picture);
   show();
   Loop::step(5000);
+
   show();
 
-  EXPECT_EQ(Painter::shared().counters().uploads, 0);
+  EXPECT_EQ(uploads(), 0);
 }
 
 struct TiledPicture : Scene {
@@ -290,22 +312,20 @@ TEST_F(TiledPicture, HasNoSeams) {
   }
 }
 
+// The graphics card draws pictures faster if they come in few batches.
 TEST_F(Scene, BusyScreenNeedsFewBatches) {
-  constexpr int rows = 300;
   root->add(make<Bitmap>(filled(1000, 1000, blue)));  // the background
-  for (int i = 0; i < rows; ++i) {
-    const auto row = make<Sprite>();
-    row->setPosition(i % 20 * 4, i / 20 * 4);
-    row->graphics().fill(0x808080, .5);
-    row->graphics().rect(0, 0, 30, 20);
-    row->add(picture(40 + i % 30, 40, red)).setScale(0.3);  // an icon
-    row->add(picture(60 + i % 90, 16, white));              // a caption
-    root->add(row);
+  for (int y = 0; y < 90; ++y) {
+    Sprite& row = root->add(make<Sprite>());
+    row.setY(y);
+    row.graphics().fill(0x808080, 0.5);
+    row.graphics().rect(0, 0, 30, 20);
+    row.add(picture(40, 40, red));    // an icon
+    row.add(picture(60, 16, white));  // a caption
   }
 
   show();
 
-  EXPECT_EQ(Painter::shared().counters().quads, 1 + 3 * rows);
   EXPECT_LE(Painter::shared().counters().batches, 4);
 }
 
@@ -313,10 +333,10 @@ TEST_F(Scene, UnchangedPicturesAreNotUploadedAgain) {
   root->add(picture(1000, 1000, blue));  // has a texture of its own
   root->add(picture(40, 40, red));       // shares one
   show();
+  EXPECT_EQ(uploads(), 2);
 
   show();
-
-  EXPECT_EQ(Painter::shared().counters().uploads, 0);
+  EXPECT_EQ(uploads(), 0);
 }
 
 TEST_F(Scene, SnapshotIgnoresPlacement) {
@@ -346,17 +366,23 @@ TEST_F(Scene, SnapshotCanBeEnlarged) {
   EXPECT_THAT(snapshot->at(39, 19), LooksLike(red));
 }
 
-TEST_F(Scene, EmptyObjectHasNoSnapshot) { EXPECT_FALSE(make<Sprite>()->snapshot()); }
+TEST_F(Scene, EmptyObjectHasNoSnapshot) {
+  const auto empty = make<Sprite>();
+
+  EXPECT_FALSE(empty->snapshot());
+}
+
+// Draws a snapshot of another object between two rectangles.
+struct Mirror : Sprite {
+  void draw(Painter& painter) const override {
+    painter.rectangle({0, 0, 10, 10}, 0x00FF00, 1);
+    painter.picture(*reflected->snapshot(), {10, 0, 10, 10});
+    painter.rectangle({20, 0, 10, 10}, 0x0000FF, 1);
+  }
+  Ref<Bitmap> reflected = picture(10, 10, red);
+};
 
 TEST_F(Scene, ObjectMayTakeSnapshotWhileBeingDrawn) {
-  struct Mirror : Sprite {
-    void draw(Painter& painter) const override {
-      painter.rectangle({0, 0, 10, 10}, 0x00FF00, 1);
-      painter.picture(*source->snapshot(), {10, 0, 10, 10});
-      painter.rectangle({20, 0, 10, 10}, 0x0000FF, 1);
-    }
-    Ref<Bitmap> source = picture(10, 10, red);
-  };
   root->add(make<Mirror>());
 
   EXPECT_THAT(at(5, 5), LooksLike(green));

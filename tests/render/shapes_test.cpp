@@ -131,9 +131,6 @@ TEST_F(Scene, RadialGradientCanFadeOut) {
   EXPECT_EQ(alphaAt(95, 50), 0);
 }
 
-// Returns how many pictures were uploaded to graphics memory for the last drawing.
-int uploads() { return Painter::shared().counters().uploads; }
-
 TEST_F(Scene, RectanglesNeedNoTexture) {
   root->graphics().fill(0xFF0000);
   root->graphics().rect(0, 0, 5000, 4000);

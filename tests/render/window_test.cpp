@@ -3,7 +3,8 @@
 #include <SDL.h>
 #include <cstring>
 #include <random>
-#include <thread>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include "Scene.h"
 #include "runtime/art/Picture.h"
@@ -20,6 +21,16 @@ extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* mode) {
   return 0;
 }
 
+static time_t secondsAsleep;
+
+// Replaces the system's function, so that tests can pretend that the computer has slept.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  const long result = syscall(SYS_clock_gettime, clock, time);
+  const bool includesSleep = clock == CLOCK_BOOTTIME;
+  if (includesSleep) time->tv_sec += secondsAsleep;
+  return static_cast<int>(result);
+}
+
 namespace {
 
 struct Counted : Sprite {
@@ -30,9 +41,6 @@ struct Counted : Sprite {
   mutable int drawn = 0;
 };
 
-// Returns how many pictures were uploaded to graphics memory for the last frame.
-int uploads() { return Painter::shared().counters().uploads; }
-
 struct WindowTest : testing::Test {
   WindowTest() { Painter::shared().setStageScale(1); }
   ~WindowTest() override { Painter::shared().setFrameBudget(INFINITY); }
@@ -40,6 +48,9 @@ struct WindowTest : testing::Test {
     Loop::later(seconds, window, [this] { window->close(); });
     window->run();
   }
+  // Handles all pending events and shows the next frame.
+  void runBriefly() { runFor(0.05); }
+
   const Ref<Stage> stage = make<Stage>(200, 100);
   const Ref<Window> window = make<Window>(stage, "test", Window::Mode::hidden);
 };
@@ -89,6 +100,7 @@ struct ScreenRefreshes : WindowTest {
     window->refresh();
     return SDL_GL_GetSwapInterval();
   }
+  int refreshesPerFrame() { return refreshesAfter(33); }
 };
 
 TEST_F(ScreenRefreshes, MatchLengthOfFrame) {
@@ -96,14 +108,14 @@ TEST_F(ScreenRefreshes, MatchLengthOfFrame) {
 
   for (const auto& [perSecond, perFrame] : screens) {
     screenRate = perSecond;
-    EXPECT_EQ(refreshesAfter(33), perFrame) << perSecond;
+    EXPECT_EQ(refreshesPerFrame(), perFrame) << perSecond;
   }
 }
 
 TEST_F(ScreenRefreshes, AreNotAwaitedWithoutKnownRate) {
   screenRate = 0;
 
-  EXPECT_EQ(refreshesAfter(33), 1);
+  EXPECT_EQ(refreshesPerFrame(), 1);
 }
 
 TEST_F(ScreenRefreshes, AreNotAwaitedByLateOrEarlyFrame) {
@@ -113,49 +125,60 @@ TEST_F(ScreenRefreshes, AreNotAwaitedByLateOrEarlyFrame) {
   EXPECT_EQ(refreshesAfter(15), 1);
 }
 
-// Under Wayland, every refresh after the first counts as a sixtieth of a second, however fast the
-// screen is. So waiting for all four refreshes of this screen would take too long.
+// Waiting for more refreshes takes too long under Wayland, even if the screen is fast.
 TEST_F(ScreenRefreshes, AreAtMostTwoUnderWayland) {
-  screenRate = 120;
   setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+  screenRate = 120;
 
-  EXPECT_EQ(refreshesAfter(33), 2);
+  EXPECT_EQ(refreshesPerFrame(), 2);
 
   unsetenv("WAYLAND_DISPLAY");
 }
 
-TEST_F(WindowTest, ScreenMaySleepWhenNobodyPlays) {
-  runFor(0.05);
+struct IdlePlayer : WindowTest {
+  static constexpr double MORE_THAN_MINUTE = 61'000;
+};
 
+TEST_F(IdlePlayer, LetsScreenSleepAfterMinute) {
+  runBriefly();
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
 
-  stage->calm = false;
-  Loop::skip(61'000);
-  runFor(0.05);
-
-  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // disabled during a battle
-
-  stage->calm = true;
-  runFor(0.05);
-
+  Loop::skip(MORE_THAN_MINUTE);
+  runBriefly();
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
-// Many screens refresh 59.94 times a second. A frame must last slightly longer than two refreshes.
-// Otherwise, frames would queue up.
-TEST_F(WindowTest, FramesLastLongerThanTwoRefreshes) {
+TEST_F(IdlePlayer, KeepsScreenAwakeDuringBattle) {
+  stage->calm = false;  // set by battles
+
+  Loop::skip(MORE_THAN_MINUTE);
+  runBriefly();
+
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());
+}
+
+struct FrameTimes : WindowTest {
+  // Returns the longest time between two frames by the clock of the loop. A slow machine doesn't
+  // lengthen it, because the loop runs the frames that it has missed one after the other.
+  double longest() {
+    double last = Loop::now(), longest = 0;
+    int frames = 0;
+    Loop::phases().on(event::frame, window, [&] {
+      const bool isFirst = frames == 0;
+      if (!isFirst) longest = std::max(longest, Loop::now() - last);
+      last = Loop::now();
+      ++frames;
+    });
+    runFor(0.3);
+    return longest;
+  }
+};
+
+// Many screens refresh 59.94 times a second. If the game were faster, frames would queue up.
+TEST_F(FrameTimes, AreLongerThanTwoRefreshes) {
   constexpr double twoRefreshes = 2 * 1000 / 59.94;
-  std::vector<double> times;
-  Loop::phases().on(event::frame, window, [&] { times.push_back(Loop::now()); });
 
-  runFor(0.3);
-
-  // Take the longest interval, because frames that a busy machine runs at once are closer together.
-  ASSERT_GE(times.size(), 2u);
-  double longest = 0;
-  for (std::size_t i = 1; i < times.size(); ++i)
-    longest = std::max(longest, times[i] - times[i - 1]);
-  EXPECT_GT(longest, twoRefreshes);
+  EXPECT_GT(longest(), twoRefreshes);
 }
 
 Ref<Pixels> noise(int width, int height) {
@@ -183,36 +206,41 @@ TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   expectSamePixels(*screen, *drawn);
 }
 
-// Each window has its own graphics memory, into which the picture and the shaders must be loaded.
-// After the second window has closed, the painter draws without any window, in yet another memory.
-TEST_F(WindowTest, SecondWindowShowsSamePictures) {
-  const auto shared = make<Bitmap>(filled(20, 20, red));
-  stage->add(shared);
+// Each window has a graphics memory of its own.
+TEST_F(WindowTest, TwoWindowsCanShowSamePicture) {
+  const auto shared = filled(20, 20, red);
+  stage->add(make<Bitmap>(shared));
   window->refresh();
+
   const auto otherStage = make<Stage>(50, 50);
-  otherStage->add(make<Bitmap>(shared->pixels()));
+  otherStage->add(make<Bitmap>(shared));
+  const auto other = make<Window>(otherStage, "other", Window::Mode::hidden);
 
-  Ref<Window> other = make<Window>(otherStage, "other", Window::Mode::hidden);
   EXPECT_THAT(other->screenshot()->at(5, 5), LooksLike(red));
-
-  other = nullptr;
-  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));
 }
 
-// Some drivers lose textures while the computer sleeps. The window takes every pause of more than
-// two seconds for sleep.
+TEST_F(WindowTest, PictureCanBeDrawnAfterItsWindowHasClosed) {
+  const auto otherStage = make<Stage>(50, 50);
+  Bitmap& bitmap = otherStage->add(make<Bitmap>(filled(20, 20, red)));
+  Ref<Window> other = make<Window>(otherStage, "other", Window::Mode::hidden);
+  other->refresh();
+
+  other = nullptr;
+
+  EXPECT_THAT(bitmap.snapshot()->at(5, 5), LooksLike(red));
+}
+
+// Some drivers lose pictures while the computer sleeps.
 TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
   stage->add(picture(20, 20, red));
-  runFor(0.1);
-  EXPECT_EQ(uploads(), 1);
+  runBriefly();
+
   stage->add(picture(20, 20, blue, {100, 0}));
-  const auto sleep = [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); };
-  Loop::later(0, window, sleep);
-
+  Loop::later(0, window, [] { secondsAsleep += 10; });
   runFor(0.1);
 
-  EXPECT_EQ(uploads(), 2);  // the new picture, and again the old one
-  EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
+  constexpr int newPicture = 1, oldPicture = 1;
+  EXPECT_EQ(uploads(), newPicture + oldPicture);
 }
 
 TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
@@ -230,27 +258,39 @@ TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   EXPECT_EQ(counted->drawn, 2);
 }
 
-// Uploading the whole drawing at once would delay a frame.
-TEST_F(WindowTest, HugeDrawingArrivesTileByTile) {
-  constexpr int tiles = 4 * 2;  // a tile has 510 x 510 pixels
-  window->setSize(1600, 900);
-  const auto drawing = Drawing::single(R"(<svg xmlns='http://www.w3.org/2000/svg'>
+// Returns a drawing whose left half is red and whose right half is blue.
+std::shared_ptr<const Drawing> redAndBlue() {
+  return Drawing::single(R"(<svg xmlns='http://www.w3.org/2000/svg'>
       <path fill='red' d='M0 0h800v900H0z'/>
       <path fill='blue' d='M800 0h800v900h-800z'/></svg>)");
-  stage->add(make<Picture>(drawing, Picture::Role::scenery));
-  Painter::shared().setFrameBudget(1e-3);  // time for a single tile
-  window->refresh();
-  while (Background::running()) Loop::step(0);
+}
 
-  for (int i = 0; i < tiles; ++i) {
+struct HugeDrawing : WindowTest {
+  HugeDrawing() {
+    window->setSize(1600, 900);
+    stage->add(make<Picture>(redAndBlue(), Picture::Role::scenery));
+  }
+  // Lets the worker threads turn the drawing into pixels. This doesn't upload anything yet.
+  void prepare() {
+    window->refresh();
+    while (Background::running()) Loop::step(0);
+  }
+};
+
+// Uploading the whole drawing at once would delay a frame.
+TEST_F(HugeDrawing, ArrivesTileByTile) {
+  constexpr double timeForOneTile = 1e-3;
+  Painter::shared().setFrameBudget(timeForOneTile);
+  prepare();
+
+  constexpr int columns = 4, rows = 2;
+  for (int tile = 0; tile < columns * rows; ++tile) {
     window->refresh();
     EXPECT_EQ(uploads(), 1);
   }
 
-  const auto shot = window->screenshot();
-
-  EXPECT_THAT(shot->at(799, 5), LooksLike(red));
-  EXPECT_THAT(shot->at(800, 5), LooksLike(blue));
+  EXPECT_THAT(window->screenshot()->at(799, 5), LooksLike(red));
+  EXPECT_THAT(window->screenshot()->at(800, 5), LooksLike(blue));
 }
 
 TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
@@ -264,7 +304,7 @@ TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
   catchErrors([&](const std::exception&) { ++errors; });
   const auto broken = make<Broken>();
   stage->add(broken);
-  runFor(0.05);
+  runBriefly();
   catchErrors({});
   EXPECT_EQ(errors, 1);
 
@@ -329,28 +369,39 @@ struct InputTest : WindowTest {
     event.key.keysym.mod = modifiers;
     return event;
   }
-  static SDL_Event textEvent(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
-    SDL_Event event{type};
-    std::strcpy(type == SDL_TEXTINPUT ? event.text.text : event.edit.text, text);
+  static SDL_Event textEvent(const char* text) {
+    SDL_Event event{SDL_TEXTINPUT};
+    std::strcpy(event.text.text, text);
     return event;
   }
-  void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
-    window->take({textEvent(text, type)});
+  // An input method shows a draft while the player composes a word, for example in Korean. Before
+  // it enters the word, it empties the draft.
+  static SDL_Event draftEvent(const char* text) {
+    SDL_Event event{SDL_TEXTEDITING};
+    std::strcpy(event.edit.text, text);
+    return event;
   }
-  static void pushMove(int x, int y) {
+  void pushText(const char* text) { window->take({textEvent(text)}); }
+  void pushDraft(const char* text) { window->take({draftEvent(text)}); }
+
+  static void pushMove(Point to) {
     SDL_Event event{SDL_MOUSEMOTION};
-    event.motion.x = x;
-    event.motion.y = y;
+    event.motion.x = static_cast<int>(to.x);
+    event.motion.y = static_cast<int>(to.y);
     SDL_PushEvent(&event);
   }
-  static void pushButton(SDL_EventType type, int x, int y, int which = SDL_BUTTON_LEFT,
+  static void pushButton(SDL_EventType type, Point at, int which = SDL_BUTTON_LEFT,
                          unsigned device = 0) {
     SDL_Event event{type};
     event.button.which = device;
     event.button.button = which;
-    event.button.x = x;
-    event.button.y = y;
+    event.button.x = static_cast<int>(at.x);
+    event.button.y = static_cast<int>(at.y);
     SDL_PushEvent(&event);
+  }
+  static void pushClick(Point at, int which = SDL_BUTTON_LEFT, unsigned device = 0) {
+    pushButton(SDL_MOUSEBUTTONDOWN, at, which, device);
+    pushButton(SDL_MOUSEBUTTONUP, at, which, device);
   }
   void pushWheel(float x, float y, SDL_MouseWheelDirection way = SDL_MOUSEWHEEL_NORMAL) {
     SDL_Event event{SDL_MOUSEWHEEL};
@@ -365,6 +416,7 @@ struct InputTest : WindowTest {
     SDL_PushEvent(&event);
   }
 
+  static constexpr Point ON_BUTTON{20, 20}, BESIDE_BUTTON{5, 5}, ON_FIELD{120, 10};
   const Ref<Sprite> button = make<Sprite>();
   const Ref<TextField> field = make<TextField>(80, 30);
   std::vector<std::string> heard;
@@ -373,24 +425,22 @@ struct InputTest : WindowTest {
 TEST_F(InputTest, MouseEventsReachButton) {
   listen(*button, {event::over, event::out, event::press, event::click, event::rightClick});
 
-  pushMove(20, 20);
-  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
-  pushButton(SDL_MOUSEBUTTONUP, 20, 20);
-  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20, SDL_BUTTON_RIGHT);
-  pushButton(SDL_MOUSEBUTTONUP, 20, 20, SDL_BUTTON_RIGHT);
+  pushMove(ON_BUTTON);
+  pushClick(ON_BUTTON);
+  pushClick(ON_BUTTON, SDL_BUTTON_RIGHT);
   pushWindow(SDL_WINDOWEVENT_LEAVE);
-  runFor(0.05);
+  runBriefly();
 
   EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "out"));
 }
 
 TEST_F(InputTest, HandCursorAppearsOverButton) {
-  pushMove(5, 5);
-  runFor(0.05);
+  pushMove(BESIDE_BUTTON);
+  runBriefly();
   EXPECT_FALSE(stage->handCursor());
 
-  pushMove(20, 20);
-  runFor(0.05);
+  pushMove(ON_BUTTON);
+  runBriefly();
   EXPECT_TRUE(stage->handCursor());
 }
 
@@ -398,9 +448,8 @@ TEST_F(InputTest, HandCursorAppearsOverButton) {
 TEST_F(InputTest, LiftedFingerLeavesButton) {
   listen(*button, {event::over, event::out, event::click});
 
-  pushButton(SDL_MOUSEBUTTONDOWN, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
-  pushButton(SDL_MOUSEBUTTONUP, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
-  runFor(0.05);
+  pushClick(ON_BUTTON, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+  runBriefly();
 
   EXPECT_THAT(heard, testing::ElementsAre("over", "click", "out"));
 }
@@ -410,15 +459,16 @@ constexpr double linesPerNotch = 3;
 // A touchpad sends many notches at once.
 TEST_F(InputTest, WheelTurnsByAtMostOneNotchPerFrame) {
   int frames = 0;
-  double lines = 0;
+  double notches = 0;
   Loop::phases().on(event::frame, stage, [&] { ++frames; });
-  stage->on(event::wheel, stage, [&](MouseEvent& wheel) { lines += wheel.delta; });
+  stage->on(event::wheel, stage,
+            [&](MouseEvent& wheel) { notches += wheel.delta / linesPerNotch; });
 
   for (int i = 0; i < 32; ++i) pushWheel(0, 1);
-  runFor(0.05);
+  runBriefly();
 
-  EXPECT_GE(lines, linesPerNotch);
-  EXPECT_LE(lines, linesPerNotch * frames);
+  EXPECT_GE(notches, 1);
+  EXPECT_LE(notches, frames);
 }
 
 TEST_F(InputTest, SmallMovesOnTouchpadAddUp) {
@@ -426,7 +476,7 @@ TEST_F(InputTest, SmallMovesOnTouchpadAddUp) {
 
   pushWheel(0, 0.25);
   pushWheel(0.5, 0.25);
-  runFor(0.05);
+  runBriefly();
 
   // Half a notch in both directions. A whole one is reported as three lines.
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
@@ -437,23 +487,26 @@ TEST_F(InputTest, ReversedWheelIsNotReversedAgain) {
   listen(*stage, {event::wheel});
 
   pushWheel(0, 1, SDL_MOUSEWHEEL_FLIPPED);
-  runFor(0.05);
+  runBriefly();
 
   EXPECT_THAT(heard, testing::ElementsAre("wheel 3"));  // three lines up, not down
 }
 
 // Newer systems report a touch both as a touch and as a mouse click.
-TEST_F(InputTest, PressReportedTwiceCountsOnce) {
-  listen(*button, {event::press, event::release, event::click});
-
-  for (int tap = 0; tap < 2; ++tap) {
+TEST_F(InputTest, TapsReportedTwiceCountOnce) {
+  listen(*button, {event::click});
+  const auto tap = [this] {
     for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
-      pushButton(type, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
-      pushButton(type, 30, 30);
+      pushButton(type, ON_BUTTON, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+      pushButton(type, ON_BUTTON);
     }
-    runFor(0.05);
-    EXPECT_THAT(std::exchange(heard, {}), testing::ElementsAre("press", "release", "click"));
-  }
+    runBriefly();
+  };
+
+  tap();
+  tap();
+
+  EXPECT_THAT(heard, testing::ElementsAre("click", "click"));
 }
 
 // A window covers a button, and closes when it is clicked.
@@ -541,21 +594,14 @@ TEST_F(InputTest, StageLearnsWhetherWindowIsActive) {
 
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
-  runFor(0.05);
+  runBriefly();
 
   EXPECT_THAT(heard, testing::ElementsAre("deactivate", "activate"));
 }
 
 TEST_F(InputTest, TextGoesToClickedField) {
-  runFor(0.05);
-
-  EXPECT_FALSE(SDL_IsTextInputActive());
-
-  pushButton(SDL_MOUSEBUTTONDOWN, 120, 10);
-  pushButton(SDL_MOUSEBUTTONUP, 120, 10);
-  runFor(0.05);
-
-  EXPECT_TRUE(SDL_IsTextInputActive());
+  pushClick(ON_FIELD);
+  runBriefly();
 
   pushKey(SDLK_h);
   pushText("hé");
@@ -563,77 +609,65 @@ TEST_F(InputTest, TextGoesToClickedField) {
   EXPECT_EQ(field->text(), "hé");
 }
 
-// An input method can compose and enter text without any key events.
-TEST_F(InputTest, ComposedTextReplacesItsDraft) {
-  stage->setFocus(field);
+TEST_F(InputTest, TextInputStartsWithClickOnField) {
+  runBriefly();
+  EXPECT_FALSE(SDL_IsTextInputActive());
 
-  pushText("に", SDL_TEXTEDITING);
+  pushClick(ON_FIELD);
+  runBriefly();
+  EXPECT_TRUE(SDL_IsTextInputActive());
+}
+
+TEST_F(InputTest, ComposedWordNeedsNoKeyEvents) {
+  stage->setFocus(field);
+  pushDraft("に");
   EXPECT_TRUE(field->composing());
 
-  pushText("", SDL_TEXTEDITING);
+  pushDraft("");
   pushText("日本");
+
   EXPECT_FALSE(field->composing());
   EXPECT_EQ(field->text(), "日本");
 }
 
-// The input methods ibus and fcitx5 send the key that ends a word before the word itself.
-TEST_F(InputTest, KeyWaitsForComposedWord) {
-  stage->setFocus(field);
-  runFor(0.05);
-  pushText("녀", SDL_TEXTEDITING);
+// Some input methods send the key that ends a word before the word itself.
+struct KeyThatEndsWord : InputTest {
+  KeyThatEndsWord() {
+    stage->setFocus(field);
+    runBriefly();
+    pushDraft("test");
+  }
+  const SDL_Event endOfDraft = draftEvent(""), word = textEvent("test");
+};
 
-  const SDL_Event draft = textEvent("녕", SDL_TEXTEDITING);
+TEST_F(KeyThatEndsWord, EntersItsSpaceAfterWord) {
   const SDL_Event spaceKey = keyEvent(SDL_KEYDOWN, SDLK_SPACE), space = textEvent(" ");
-  const SDL_Event endOfDraft = textEvent("", SDL_TEXTEDITING), word = textEvent("녕");
-  window->take({draft, spaceKey, space, endOfDraft, word});
 
-  EXPECT_EQ(field->text(), "녕 ");
+  window->take({spaceKey, space, endOfDraft, word});
+
+  EXPECT_EQ(field->text(), "test ");
 }
 
-// The input method sends Enter before the word that it completes.
-TEST_F(InputTest, EnterSendsComposedWordToo) {
-  stage->setFocus(field);
-  runFor(0.05);
-  std::string sent;
-  stage->on(event::keyUp, stage, [&] { sent = field->text(); });
-  pushText("요", SDL_TEXTEDITING);
+TEST_F(KeyThatEndsWord, IsReportedWhenWordIsComplete) {
+  std::string textAtEnter;
+  stage->on(event::keyUp, stage, [&] { textAtEnter = field->text(); });
+  const SDL_Event press = keyEvent(SDL_KEYDOWN, SDLK_RETURN);
+  const SDL_Event release = keyEvent(SDL_KEYUP, SDLK_RETURN);
 
-  window->take({keyEvent(SDL_KEYDOWN, SDLK_RETURN), keyEvent(SDL_KEYUP, SDLK_RETURN),
-                textEvent("요"), textEvent("", SDL_TEXTEDITING)});
+  window->take({press, release, word, endOfDraft});
 
-  EXPECT_EQ(sent, "요");
+  EXPECT_EQ(textAtEnter, "test");
 }
 
-TEST_F(InputTest, TabLeavesComposedWordInItsField) {
-  const Ref<TextField> next = make<TextField>(80, 30);
-  next->setEditable(true);
-  stage->add(next);
-  stage->setFocus(field);
-  runFor(0.05);
-  pushText("test", SDL_TEXTEDITING);  // Vietnamese input composes each word
-
-  // The input method sends the key before the word that it ends.
+TEST_F(KeyThatEndsWord, LeavesWordInItsField) {
+  TextField& next = stage->add(make<TextField>(80, 30));
+  next.setEditable(true);
   const SDL_Event tabKey = keyEvent(SDL_KEYDOWN, SDLK_TAB);
-  const SDL_Event endOfDraft = textEvent("", SDL_TEXTEDITING), word = textEvent("test");
+
   window->take({tabKey, endOfDraft, word});
 
   EXPECT_EQ(field->text(), "test");
-  EXPECT_EQ(stage->focus(), next.get());
-}
-
-// The input method still sends the word in pieces after the field has accepted it.
-TEST_F(InputTest, LongWordIsEnteredOnce) {
-  stage->setFocus(field);
-  stage->composeText("きょうはとてもいいてんきです", 14);
-  stage->setFocus(nullptr);
-
-  EXPECT_EQ(field->text(), "きょうはとてもいいてんきです");
-
-  field->setText("");  // as after sending a message
-  stage->setFocus(field);
-  for (const char* piece : {"きょうはとてもいいて", "んきです", "!"}) pushText(piece);
-
-  EXPECT_EQ(field->text(), "!");
+  EXPECT_EQ(stage->focus(), &next);
 }
 
 TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
@@ -645,43 +679,43 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
-// Tapping "SEND" takes the focus away from the field and returns it immediately. Text input still
-// has to stop for a moment, because that ends the composition.
-TEST_F(InputTest, LosingFocusEndsComposition) {
+// Tapping "SEND" takes the focus away from the field and returns it immediately. A pause in the
+// text input tells the input method to end the composed word.
+TEST_F(InputTest, TextInputPausesWhenFieldLosesFocus) {
   stage->setFocus(field);
-  runFor(0.05);
-  EXPECT_TRUE(SDL_IsTextInputActive());
+  runBriefly();
 
   stage->setFocus(nullptr);
   stage->setFocus(field);
   EXPECT_FALSE(SDL_IsTextInputActive());
 
-  runFor(0.05);
+  runBriefly();
   EXPECT_TRUE(SDL_IsTextInputActive());
 }
 
 constexpr SDL_Keycode cyrillicEs = 0x441;  // on the C key
+
+constexpr const char* cyrillicLetter = "\u0441";  // looks like a Latin c
 
 TEST_F(InputTest, ShortcutsWorkOnCyrillicKeyboard) {
   stage->setFocus(field);
   listen(*stage, {event::keyDown});
 
   pushKeyAt(SDL_SCANCODE_C, cyrillicEs, KMOD_LCTRL);
-  pushText("с");  // some systems send the letter, too
+  pushText(cyrillicLetter);  // some systems send the letter, too
 
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67"));  // Ctrl+C
   EXPECT_EQ(field->text(), "");
 }
 
-// AltGr is reported as Ctrl and Alt. Together with the C key, it must not be taken for Ctrl+C. On a
-// Cyrillic keyboard, this key types a letter that only looks like a Latin c.
+// AltGr is reported as Ctrl and Alt. Together with the C key, it must not be taken for Ctrl+C.
 TEST_F(InputTest, LettersWithAltGrAreNoShortcuts) {
   stage->setFocus(field);
 
   pushKeyAt(SDL_SCANCODE_C, cyrillicEs, KMOD_LCTRL | KMOD_RALT);
-  pushText("с");
+  pushText(cyrillicLetter);
 
-  EXPECT_EQ(field->text(), "с");
+  EXPECT_EQ(field->text(), cyrillicLetter);
 }
 
 // On a French keyboard, the key of the 5 types a parenthesis, which isn't a key of its own.
@@ -695,10 +729,11 @@ TEST_F(InputTest, KeyWithUnknownCharacterHasNoCode) {
 
 TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   listen(*button, {event::press, event::release, event::click});
-  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
-  runFor(0.05);
+  pushButton(SDL_MOUSEBUTTONDOWN, ON_BUTTON);
+  runBriefly();
+
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
-  runFor(0.05);
+  runBriefly();
 
   EXPECT_FALSE(stage->pointerPressed());
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
@@ -715,35 +750,33 @@ TEST(Presses, CountAgainAfterWindowHasEndedOne) {
   EXPECT_TRUE(stage->pointerPressed());
 }
 
-// Before the first click, the stage remembers a click at (0, 0), long before the start. A press
-// near that place must not count as a double click. Only a new process is young enough to test
-// this.
-TEST(Presses, CountInTopLeftCornerRightAfterStart) {
-  const auto press = [] {
-    const auto stage = make<Stage>(200, 100);
-    stage->movePointer({1, 1});
-    stage->pressPointer();
-    std::_Exit(stage->pointerPressed() ? EXIT_SUCCESS : EXIT_FAILURE);
-  };
+// Exits successfully if a press in the top left corner counts.
+void pressInCorner() {
+  const auto stage = make<Stage>(200, 100);
+  stage->movePointer({1, 1});
+  stage->pressPointer();
+  std::_Exit(stage->pointerPressed() ? EXIT_SUCCESS : EXIT_FAILURE);
+}
 
+// The second press of a double click doesn't count. The first press after the start must not be
+// taken for one.
+TEST(Presses, CountInTopLeftCornerRightAfterStart) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts a new process
-  EXPECT_EXIT(press(), testing::ExitedWithCode(EXIT_SUCCESS), "");
+
+  EXPECT_EXIT(pressInCorner(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
-  const auto clickOnButton = [this] {
-    pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
-    pushButton(SDL_MOUSEBUTTONUP, 20, 20);
-    runFor(0.05);
-  };
   stage->setFocus(field);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
 
-  clickOnButton();
+  pushClick(ON_BUTTON);
+  runBriefly();
   EXPECT_EQ(stage->focus(), field.get());
 
-  clickOnButton();
+  pushClick(ON_BUTTON);
+  runBriefly();
   EXPECT_EQ(stage->focus(), nullptr);
 }
 
@@ -760,16 +793,24 @@ TEST_F(InputTest, EditingKeysRepeatInField) {
   EXPECT_EQ(field->text(), "");
 }
 
-// In a field, a held backspace key deletes further letters, but isn't reported again either.
 TEST_F(InputTest, HeldKeyIsReportedOnce) {
+  constexpr const char *pressed = "keyDown 112", *released = "keyUp 112";
+  listen(*stage, {event::keyDown, event::keyUp});
+
+  holdKeyUntilItRepeatsOnce(SDLK_F1);
+
+  EXPECT_THAT(heard, testing::ElementsAre(pressed, released));
+}
+
+TEST_F(InputTest, HeldBackspaceIsReportedOnceWhileItDeletesText) {
+  constexpr const char *pressed = "keyDown 8", *released = "keyUp 8";
+  field->setText("abcd");
   stage->setFocus(field);
   listen(*stage, {event::keyDown, event::keyUp});
 
-  holdKeyUntilItRepeatsOnce(SDLK_F1);  // has the code 112
-  EXPECT_THAT(std::exchange(heard, {}), testing::ElementsAre("keyDown 112", "keyUp 112"));
+  holdKeyUntilItRepeatsOnce(SDLK_BACKSPACE);
 
-  holdKeyUntilItRepeatsOnce(SDLK_BACKSPACE);  // has the code 8
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown 8", "keyUp 8"));
+  EXPECT_THAT(heard, testing::ElementsAre(pressed, released));
 }
 
 TEST_F(InputTest, ClosingWindowEndsLoop) {

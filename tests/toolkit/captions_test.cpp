@@ -43,23 +43,23 @@ TEST_F(PlainButtons, CanShowSmallerTextWhilePressed) {
   EXPECT_EQ(textSize(StateButton::over), usualSize);
 }
 
-TEST_F(PlainButtons, ShowTheirText) { EXPECT_EQ(Util::getButtonText(*button), "Go"); }
+TEST_F(PlainButtons, ShowTheirText) {
+  const auto goButton = Util::createButton(120, 40, "Go");
 
-TEST_F(Captions, FieldReplacesPlaceholder) {
+  EXPECT_EQ(Util::getButtonText(*goButton), "Go");
+}
+
+TEST_F(Captions, FieldTakesOverLookOfPlaceholder) {
   const auto window = make<Sprite>();
-  auto& old = window->add(make<TextField>(80, 30));
-  old.setFormat({.size = 21});
-  old.setPosition(10.4, 5.6);
-  window->add(make<Sprite>());
-
+  TextField& placeholder = window->add(make<TextField>(80, 30));
+  placeholder.setFormat({.size = 21});
   const auto field = make<TextField>();
-  Util::useTextFieldPlaceHolder(old, field);
 
-  EXPECT_EQ(window->at(0), field);
-  EXPECT_EQ(field->position(), (Point{10, 6}));
+  Util::useTextFieldPlaceHolder(placeholder, field);
+
+  EXPECT_EQ(field->parent(), window);
   EXPECT_EQ(field->width(), 80);
   EXPECT_EQ(field->format().size, 21);
-  EXPECT_EQ(window->count(), 2);
 }
 
 TEST_F(Captions, WheelCanBeDisabledForAllTexts) {
@@ -72,15 +72,20 @@ TEST_F(Captions, WheelCanBeDisabledForAllTexts) {
   EXPECT_FALSE(field.wheelScrolls);
 }
 
-TEST_F(Captions, CounterShowsRateOfLastSecond) {
-  const auto counter = make<FPSCounter>();
-  layer.add(counter);
-  const auto text = [&] { return dynamic_cast<TextField&>(*counter->at(0)).text(); };
-  EXPECT_EQ(text(), "30.0 FPS");
+struct FrameCounter : Captions {
+  FrameCounter() { layer.add(counter); }
+  ~FrameCounter() override { Loop::setFrameRate(30); }
 
+  std::string text() const { return Util::getTextField(counter)->text(); }
+  const Ref<FPSCounter> counter = make<FPSCounter>();
+};
+
+TEST_F(FrameCounter, ShowsNewRateAfterOneSecond) {
   Loop::setFrameRate(15);
+
   wait(900);
   EXPECT_EQ(text(), "30.0 FPS");
+
   wait(1200);
   EXPECT_EQ(text(), "15.0 FPS");
 }

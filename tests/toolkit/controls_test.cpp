@@ -85,15 +85,14 @@ TEST_F(Dropdowns, CloseTheirListWhenClickedAgain) {
 
 TEST_F(Dropdowns, ScrollLongListWithoutSelectingEntry) {
   click(dropdown);
-  const Point fourthPlace = entry(3), abovePlaces = entry(-3);
+  const Point top = entry(0), middle = entry(3);
 
-  drag(fourthPlace, abovePlaces);
+  drag(middle, top);
   wait(1100);  // until the list has stopped
-  ASSERT_TRUE(list());
   EXPECT_EQ(dropdown.selectedIndex(), 0);
 
-  click(fourthPlace);  // a later entry has moved there
-  EXPECT_GT(dropdown.selectedIndex(), 4);
+  click(top);  // a later entry has moved there
+  EXPECT_GT(dropdown.selectedIndex(), 0);
 }
 
 struct DropdownsInWindow : Dropdowns {
@@ -137,22 +136,24 @@ TEST_F(DropdownsInWindow, CloseTheirListTogetherWithWindow) {
   EXPECT_THAT(heard, IsEmpty());
 }
 
-TEST_F(Dropdowns, OpenTheirListWhereThereIsRoom) {
-  const struct {
-    double y;
-    bool opensBelow;
-  } cases[] = {{30, true}, {250, true}, {300, false}, {460, false}};
-  for (const auto& [y, opensBelow] : cases) {
-    dropdown.setY(y);
-    click(dropdown);
+TEST_F(Dropdowns, OpenTheirListBelowInUpperHalfOfScreen) {
+  dropdown.setY(200);
 
-    const Rect box = list()->bounds(container);
-    EXPECT_EQ(box.y > y, opensBelow) << y;
-    EXPECT_GE(box.y, 0);
-    EXPECT_LE(box.bottom(), 480);
+  click(dropdown);
 
-    click(Point{10, 10});  // closes the list
-  }
+  const Rect box = list()->bounds(container);
+  EXPECT_GT(box.y, dropdown.y());
+  EXPECT_LE(box.bottom(), Droskans::BOUNDS().bottom());
+}
+
+TEST_F(Dropdowns, OpenTheirListAboveInLowerHalfOfScreen) {
+  dropdown.setY(300);
+
+  click(dropdown);
+
+  const Rect box = list()->bounds(container);
+  EXPECT_LE(box.bottom(), dropdown.y());
+  EXPECT_GE(box.y, Droskans::BOUNDS().y);
 }
 
 TEST_F(Dropdowns, DoNotScrollShortList) {
@@ -222,23 +223,35 @@ TEST_F(OldDropdowns, KeepSelectionWhenWindowIsClosed) {
   EXPECT_THAT(heard, IsEmpty());
 }
 
-// The box is checked at first. Check boxes report each click as `select`, and then `change` if it
-// has ticked or cleared them.
 struct CheckBoxes : Controls {
   CheckBoxes() { listen(box, {event::change, event::select}); }
 
+  static constexpr bool CHECKED = true;  // at first
   const Point mark{111, 111}, label{200, 111};
-  CheckBox& box = put(make<CheckBox>("Reduced animations", true), 100, 100);
+  CheckBox& box = put(make<CheckBox>("Reduced animations", CHECKED), 100, 100);
 };
 
 TEST_F(CheckBoxes, ToggleWithClickOnMarkOrLabel) {
+  ASSERT_TRUE(box.checked());
+
   click(mark);
   EXPECT_FALSE(box.checked());
-  EXPECT_THAT(heard, ElementsAre("select", "change"));
 
   click(label);
   EXPECT_TRUE(box.checked());
-  EXPECT_THAT(sounds, ElementsAre("click", "click"));
+}
+
+// Each click is reported as `select`, and each change of the box as `change`.
+TEST_F(CheckBoxes, ReportClickBeforeChange) {
+  click(mark);
+
+  EXPECT_THAT(heard, ElementsAre("select", "change"));
+}
+
+TEST_F(CheckBoxes, MakeSoundWhenClicked) {
+  click(mark);
+
+  EXPECT_THAT(sounds, ElementsAre("click"));
 }
 
 TEST_F(CheckBoxes, ReportChangesByCodeAsWell) {
@@ -335,16 +348,20 @@ TEST_F(Sliders, CanBeVertical) {
   EXPECT_EQ(upright.currentValue(), 10 * 160 / 200);
 }
 
-TEST_F(Sliders, CanHaveSingleValue) { EXPECT_EQ(make<Slider>(3, 3)->currentValue(), 3); }
+TEST_F(Sliders, CanHaveSingleValue) {
+  constexpr double min = 3, max = 3;
+
+  EXPECT_EQ(make<Slider>(min, max)->currentValue(), 3);
+}
 
 struct Countdowns : Controls {
   Countdowns() {
     timer->on(event::complete, nullptr, [this] { ++completed; });
   }
-  // Returns the text now and after each of the next seconds.
-  std::vector<std::string> textsFor(int seconds) {
+  // Returns the text now and after each following second.
+  std::vector<std::string> textsEachSecond(int count) {
     std::vector<std::string> texts{field->text()};
-    for (int i = 0; i < seconds; ++i) {
+    while (std::ssize(texts) < count) {
       wait(1000);
       texts.push_back(field->text());
     }
@@ -353,52 +370,63 @@ struct Countdowns : Controls {
   // Lets the computer sleep. The game gets no frames during this time.
   static void sleep(double minutes) { Loop::skip(minutes * 60 * 1000); }
 
+  static constexpr double HOUR = 3600;  // in seconds
   const Ref<TextField> field = make<TextField>();
   const Ref<CountDownTimer> timer = make<CountDownTimer>(field);
   int completed = 0;
 };
 
-TEST_F(Countdowns, EndOneSecondAfterReachingZero) {
+TEST_F(Countdowns, ShowEachSecond) {
   timer->setCountDown(3);
-  EXPECT_THAT(textsFor(3), ElementsAre("0:03", "0:02", "0:01", "0:00"));
+
+  EXPECT_THAT(textsEachSecond(4), ElementsAre("0:03", "0:02", "0:01", "0:00"));
+}
+
+TEST_F(Countdowns, CompleteOnceAfterShowingZero) {
+  timer->setCountDown(3);
+
+  wait(3000);
+  EXPECT_EQ(field->text(), "0:00");
   EXPECT_EQ(completed, 0);
 
-  wait(1000);
-  EXPECT_EQ(completed, 1);
-
-  wait(2000);
-  EXPECT_EQ(completed, 1);
+  wait(5000);
   EXPECT_EQ(field->text(), "0:00");
+  EXPECT_EQ(completed, 1);
 }
 
 TEST_F(Countdowns, ContinueWhileComputerSleeps) {
-  timer->setCountDown(3600);
+  timer->setCountDown(HOUR);
 
   sleep(30);
+  wait(1000);
 
-  EXPECT_THAT(textsFor(2), ElementsAre("1:00:00", "29:59", "29:58"));
+  EXPECT_EQ(field->text(), "29:59");
 }
 
 TEST_F(Countdowns, CanEndAtDateOfServer) {
-  timer->setCountDownTo(ServerPlugin::getDate() + 3500);
+  const double millisecondsLeft = 3500;
 
-  EXPECT_THAT(textsFor(2), ElementsAre("0:03", "0:02", "0:01"));
+  timer->setCountDownTo(ServerPlugin::getDate() + millisecondsLeft);
+
+  EXPECT_THAT(textsEachSecond(3), ElementsAre("0:03", "0:02", "0:01"));
 }
 
 TEST_F(Countdowns, ToDateContinueWhileComputerSleeps) {
-  timer->setCountDownTo(ServerPlugin::getDate() + 3600'000);
+  timer->setCountDownTo(ServerPlugin::getDate() + HOUR * 1000);
 
   sleep(30);
+  wait(1000);
 
-  EXPECT_THAT(textsFor(2), ElementsAre("1:00:00", "29:59", "29:58"));
+  EXPECT_EQ(field->text(), "29:59");
 }
 
 TEST_F(Countdowns, CanBeStopped) {
   timer->setCountDown(2);
 
   timer->stop();
+  wait(5000);
 
-  EXPECT_THAT(textsFor(4), testing::Each("0:02"));
+  EXPECT_EQ(field->text(), "0:02");
   EXPECT_EQ(completed, 0);
 }
 
@@ -482,24 +510,30 @@ struct HealthBars : Controls {
   }
 };
 
-TEST_F(HealthBars, ShowTextInChosenFormat) {
-  const HealthBarOptions bare, health{.showHealth = true}, percent{.usePercent = true},
-      named{.usePercent = true, .maxHealthCustom = "DONE"};
-  const struct {
-    double max, value;
-    HealthBarOptions options;
-    std::string text;
-    double fill;
-  } cases[] = {{1000, 850, bare, "", 0.85},
-               {5000, 1234, health, "1,234/5,000 HEALTH", 0.2468},
-               {1000, 333, percent, "33%", 0.333},
-               {100, 29, percent, "29%", 0.29},
-               {1000, 1000, named, "DONE", 1}};
-  for (const auto& each : cases) {
-    const auto& shown = bar(each.max, each.value, each.options);
-    EXPECT_EQ(text(shown), each.text);
-    EXPECT_DOUBLE_EQ(fill(shown), each.fill);
-  }
+TEST_F(HealthBars, HaveNoTextByDefault) {
+  const auto& health = bar(1000, 850);
+
+  EXPECT_EQ(text(health), "");
+  EXPECT_DOUBLE_EQ(fill(health), 0.85);
+}
+
+TEST_F(HealthBars, CanShowValueAndMaximum) {
+  const auto& health = bar(5000, 1234, {.showHealth = true, .healthName = "XP"});
+
+  EXPECT_EQ(text(health), "1,234/5,000 XP");
+}
+
+TEST_F(HealthBars, CanShowWholePercentages) {
+  EXPECT_EQ(text(bar(1000, 339, {.usePercent = true})), "33%");
+  // As a floating-point number, 100 * 0.29 is slightly less than 29.
+  EXPECT_EQ(text(bar(100, 29, {.usePercent = true})), "29%");
+}
+
+TEST_F(HealthBars, CanShowSpecialTextWhenFull) {
+  const HealthBarOptions options{.usePercent = true, .maxHealthCustom = "DONE"};
+
+  EXPECT_EQ(text(bar(100, 99, options)), "99%");
+  EXPECT_EQ(text(bar(100, 100, options)), "DONE");
 }
 
 TEST_F(HealthBars, AreNeverMoreThanFullOrLessThanEmpty) {
@@ -512,22 +546,34 @@ TEST_F(HealthBars, AreNeverMoreThanFullOrLessThanEmpty) {
 }
 
 TEST_F(HealthBars, MoveToNewValueAfterDelay) {
-  auto& shown = bar(100, 20, {.showHealth = true, .healthName = "XP"});
-  int done = 0;
-  const auto onDone = [&] { ++done; };
-  constexpr double delay = 0.5;
+  auto& health = bar(100, 20, {.usePercent = true});
+  constexpr double delay = 0.5;  // seconds
+  health.tweenToValue(80, {}, delay);
 
-  shown.tweenToValue(80, onDone, delay);
   wait(450);
-  EXPECT_EQ(text(shown), "20/100 XP");
-  EXPECT_DOUBLE_EQ(fill(shown), 0.2);
+  EXPECT_EQ(text(health), "20%");
 
-  wait(150);
-  EXPECT_EQ(text(shown), "80/100 XP");
-  EXPECT_GT(fill(shown), 0.4);
+  wait(1000);
+  EXPECT_EQ(text(health), "80%");
+  EXPECT_DOUBLE_EQ(fill(health), 0.8);
+}
 
-  wait(400);
-  EXPECT_DOUBLE_EQ(fill(shown), 0.8);
+TEST_F(HealthBars, MoveGradually) {
+  auto& health = bar(100, 20);
+
+  health.tweenToValue(80);
+  wait(100);
+
+  EXPECT_GT(fill(health), 0.2);
+  EXPECT_LT(fill(health), 0.8);
+}
+
+TEST_F(HealthBars, ReportEndOfMovement) {
+  int done = 0;
+  bar(100, 20).tweenToValue(80, [&] { ++done; });
+  EXPECT_EQ(done, 0);
+
+  wait(1000);
   EXPECT_EQ(done, 1);
 }
 

@@ -36,16 +36,20 @@ TEST(Conversions, TextIsDecompressedUpToLimit) {
   EXPECT_THROW(Util::uncompressString(compressed, text.size() - 1), std::runtime_error);
 }
 
-TEST(Random, ShuffleKeepsAllElementsInRandomOrder) {
-  Util::seedRandom(1);
+TEST(Random, ShuffleKeepsAllElements) {
   const std::vector<int> list = {1, 2, 3, 4};
-  std::vector<int> first(5);
-  for (int i = 0; i < 400; ++i) {
-    const auto shuffled = Util::randomize(list);
-    ASSERT_THAT(shuffled, UnorderedElementsAreArray(list));
-    ++first[shuffled[0]];
-  }
-  for (int number : list) EXPECT_NEAR(first[number], 100, 40);
+
+  EXPECT_THAT(Util::randomize(list), UnorderedElementsAreArray(list));
+}
+
+TEST(Random, ShufflePutsEachElementFirstEquallyOften) {
+  Util::seedRandom(1);
+  const std::vector<std::string> pets = {"fox", "owl", "cat", "elk"};
+
+  std::map<std::string, int> timesFirst;
+  for (int i = 0; i < 400; ++i) ++timesFirst[Util::randomize(pets).front()];
+
+  for (const std::string& pet : pets) EXPECT_NEAR(timesFirst[pet], 100, 40) << pet;
 }
 
 }  // namespace

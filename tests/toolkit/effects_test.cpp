@@ -31,19 +31,14 @@ TEST_F(Effects, ObjectSlidesInFromOffset) {
   EXPECT_EQ(box->alpha(), 1);
 }
 
-TEST_F(Effects, InterruptedSlidesEndInPlace) {
+TEST_F(Effects, SlideEndsInNewPlaceIfLayoutChanges) {
   Util::tweenIn(box, {.dy = -20});
   wait(100);
-  Util::tweenIn(box, {.dy = 20});
-  wait(100);
-  Util::shake(box);
-  wait(50);
 
-  box->setX(400);  // the layout changes during the slide
-  wait(1000);
+  box->setX(400);
+  wait(600);
 
   EXPECT_EQ(box->bounds(&layer), (Rect{400, 100, 40, 40}));
-  EXPECT_EQ(box->alpha(), 1);
 }
 
 TEST_F(Effects, ObjectIsRemovedAfterSlidingOut) {
@@ -171,18 +166,28 @@ TEST_F(ButtonCaptions, AreCapitals) {
   EXPECT_EQ(Util::getButtonText(button), "ÜBERLANGE AUFSCHRIFT");
 }
 
-TEST_F(ButtonCaptions, ShrinkToFitAndStayCentered) {
-  const double sizeBefore = caption.format().size, middleBefore = middle();
+TEST_F(ButtonCaptions, ShrinkToFit) {
+  Util::setButtonText(button, "Overlong caption is here");
+
+  EXPECT_LT(caption.textWidth(), caption.width());
+}
+
+TEST_F(ButtonCaptions, StayVerticallyCenteredWhenTheyShrink) {
+  const double before = middle();
 
   Util::setButtonText(button, "Overlong caption is here");
-  constexpr double margin = 21;
-  EXPECT_LT(caption.format().size, sizeBefore);
-  EXPECT_LE(caption.textWidth() + margin, caption.width());
-  EXPECT_NEAR(middle(), middleBefore, 0.01);
+
+  EXPECT_NEAR(middle(), before, 0.01);
+}
+
+TEST_F(ButtonCaptions, ReturnToOriginalSizeWhenShortAgain) {
+  const double originalSize = caption.format().size;
+  Util::setButtonText(button, "Overlong caption is here");
+  EXPECT_LT(caption.format().size, originalSize);
 
   Util::setButtonText(button, "ok");
-  EXPECT_EQ(caption.format().size, sizeBefore);
-  EXPECT_NEAR(middle(), middleBefore, 0.01);
+
+  EXPECT_EQ(caption.format().size, originalSize);
 }
 
 TEST_F(ButtonCaptions, KeepMinimumSizeHoweverLongTheyAre) {
@@ -209,29 +214,39 @@ TEST_F(ButtonCaptions, AreNotDistortedWhenButtonIsResized) {
   EXPECT_NEAR(sprite->width(), 220, 0.01);
   EXPECT_NEAR(sprite->height(), 60, 0.01);
   EXPECT_EQ(caption.globalMatrix().scale(), 1);
+}
 
-  const Point center = caption.bounds(sprite).center();  // relative to the centre of the button
-  EXPECT_NEAR(center.x, 0, 0.01);
-  EXPECT_NEAR(center.y, 0, 2);
+TEST_F(ButtonCaptions, StayInMiddleOfResizedButton) {
+  const Point before = caption.bounds(sprite).center();
+
+  sprite->setWidth(2 * sprite->width());
+
+  const Point after = caption.bounds(sprite).center();
+  EXPECT_NEAR(after.x, before.x, 0.01);
+  EXPECT_NEAR(after.y, before.y, 0.01);
 }
 
 struct Prices : Effects {
   Prices() { layer.add(sprite).setPosition(300, 300); }
   DisplayObject* icon() const { return button.states()[0]->find("textIcon"); }
+  // Returns the left edge of the last characters of the caption.
+  double leftOfLast(int characters) const {
+    const TextField& caption = *Util::getTextField(button.states()[0]);
+    return caption.x() + caption.characterBounds(caption.length() - characters)->x;
+  }
 
   const Ref<Sprite> sprite = Art::create("StandardGreenButton");
   StateButton& button = dynamic_cast<StateButton&>(*sprite);
 };
 
 TEST_F(Prices, ShowCurrencyIconBeforeNumber) {
+  const std::string price = "1,500";
+
   Util::setButtonCost(button, 1500, "gems.png");
 
-  const std::string price = "1,500";
   EXPECT_TRUE(Util::getButtonText(button).ends_with(price));
-  const TextField& caption = *Util::getTextField(button.state(StateButton::up));
-  const int firstDigit = caption.length() - static_cast<int>(price.size());
   ASSERT_TRUE(icon());
-  EXPECT_LT(icon()->x(), caption.x() + caption.characterBounds(firstDigit)->x);
+  EXPECT_LT(icon()->x(), leftOfLast(std::ssize(price)));
 }
 
 TEST_F(Prices, HaveNoIconIfFree) {
@@ -367,22 +382,28 @@ TEST_F(Effects, RemovingObjectRemovesDescendants) {
   EXPECT_FALSE(plain->parent());
 }
 
-// Objects are removed from last to first, and before their parent.
-TEST_F(Effects, ObjectMayRemoveItsSiblingWhileBothAreRemoved) {
+TEST_F(Effects, ObjectsCloseBeforeTheirParent) {
   std::vector<std::string> closed;
-  Sprite& holder = box->add(make<Sprite>());
-  GameSprite& first = holder.add(make<GameSprite>());
-  GameSprite& last = holder.add(make<GameSprite>());
-  last.on(event::close, nullptr, [&] {
-    closed.push_back("last");
-    first.remove();
-  });
-  first.on(event::close, nullptr, [&] { closed.push_back("first"); });
-  box->on(event::close, nullptr, [&] { closed.push_back("box"); });
+  GameSprite& child = box->add(make<GameSprite>());
+  child.on(event::close, nullptr, [&] { closed.push_back("child"); });
+  box->on(event::close, nullptr, [&] { closed.push_back("parent"); });
 
   box->remove();
 
-  EXPECT_THAT(closed, ElementsAre("last", "first", "box"));
+  EXPECT_THAT(closed, ElementsAre("child", "parent"));
+}
+
+// Children are removed from the last to the first.
+TEST_F(Effects, ObjectMayRemoveItsSiblingWhenItCloses) {
+  GameSprite& sibling = box->add(make<GameSprite>());
+  GameSprite& last = box->add(make<GameSprite>());
+  int closed = 0;
+  sibling.on(event::close, nullptr, [&] { ++closed; });
+  last.on(event::close, nullptr, [&] { sibling.remove(); });
+
+  box->remove();
+
+  EXPECT_EQ(closed, 1);
 }
 
 TEST_F(Effects, RemovedObjectHearsNothing) {

@@ -6,9 +6,11 @@
 namespace {
 
 using namespace EsConstants;
-using testing::ElementsAre, testing::HasSubstr;
+using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 
 struct Errors : Screen {
+  using Report = std::vector<ServerObject>;
+
   Errors() {
     reports.clear();
     DataAccess::transport = [](const ServerObject& request) {
@@ -20,56 +22,65 @@ struct Errors : Screen {
   void fail(const std::string& what, int times = 1) {
     for (int i = 0; i < times; ++i) tracker.trackError(std::runtime_error(what));
   }
-  // Returns the error counts in each report.
-  static std::vector<std::vector<int>> counts() {
-    std::vector<std::vector<int>> all;
-    for (const auto& report : reports) {
-      all.emplace_back();
-      for (const ServerObject& log : report) all.back().push_back(log.getInteger(ERR_LOG_COUNT));
-    }
-    return all;
+  // Returns how often each error of a report has occurred.
+  static std::vector<int> countsIn(const Report& report) {
+    std::vector<int> counts;
+    for (const ServerObject& error : report) counts.push_back(error.getInteger(ERR_LOG_COUNT));
+    return counts;
   }
 
   // Stack traces name the program of each function.
   static constexpr const char* THIS_PROGRAM = "test_toolkit";
-  static inline std::vector<std::vector<ServerObject>> reports;
+  static inline std::vector<Report> reports;
   ErrorTracker tracker;
 };
 
-// The first report contains one error, the second two and the third three.
 TEST_F(Errors, AreReportedInGrowingBatches) {
-  for (const char* error : {"a", "b", "c", "d", "e", "f"}) fail(error);
-
-  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(1, 1), ElementsAre(1, 1, 1)));
-}
-
-TEST_F(Errors, AreCountedInsteadOfRepeated) {
-  fail("a");  // reported at once
-  fail("b", 2);
-
-  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2)));
-}
-
-// Long texts are cut, so errors that differ only at the end look the same.
-TEST_F(Errors, CountAsEqualIfTheirLongTextsBeginAlike) {
-  const std::string beginning(3000, 'x');
-  fail("a");  // reported at once
-
-  fail(beginning + "1");
-  fail(beginning + "2");
-
-  EXPECT_THAT(counts().back(), ElementsAre(2));
-}
-
-TEST_F(Errors, AreNoLongerReportedAfterNineTimes) {
   fail("a", 500);
 
-  ASSERT_EQ(reports.size(), 9u + 1);
-  ASSERT_EQ(reports.back().size(), 1u);
-  const ServerObject& last = reports.back()[0];
-  EXPECT_EQ(last.getInteger(ERR_LOG_TYPE), ErrorLog::CLIENT_ERROR_OVERFLOW);
-  // The nine batches contain 1 + 2 + 3 + 5 + 10 + 25 + 25 + 50 + 50 errors.
-  EXPECT_THAT(last.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = 171"));
+  std::vector<int> batches;
+  for (const Report& report : reports) batches.push_back(countsIn(report)[0]);
+  constexpr int lastNote = 1;  // says that there will be no more reports
+  EXPECT_THAT(batches, ElementsAre(1, 2, 3, 5, 10, 25, 25, 50, 50, lastNote));
+}
+
+TEST_F(Errors, EndWithNoteThatTellsTheirNumber) {
+  fail("a", 500);
+
+  const ServerObject& note = reports.back().at(0);
+  const std::string reported = std::to_string(tracker.totalBugCount());
+  EXPECT_EQ(note.getInteger(ERR_LOG_TYPE), ErrorLog::CLIENT_ERROR_OVERFLOW);
+  EXPECT_THAT(note.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = " + reported));
+}
+
+// The first error is reported at once. The next two share a report.
+struct NextTwoErrors : Errors {
+  NextTwoErrors() { fail("first"); }
+};
+
+TEST_F(NextTwoErrors, AreListedIfTheyDiffer) {
+  fail("a");
+  fail("b");
+
+  EXPECT_THAT(countsIn(reports.back()), ElementsAre(1, 1));
+}
+
+TEST_F(NextTwoErrors, AreCountedIfTheyAreEqual) {
+  constexpr int times = 2;
+
+  fail("a", times);
+
+  EXPECT_THAT(countsIn(reports.back()), ElementsAre(times));
+}
+
+// Long texts are cut, so a difference at their end is lost.
+TEST_F(NextTwoErrors, AreEqualIfTheirLongTextsBeginAlike) {
+  const std::string longText(3000, 'x');
+
+  fail(longText + "1");
+  fail(longText + "2");
+
+  EXPECT_THAT(countsIn(reports.back()), ElementsAre(2));
 }
 
 TEST_F(Errors, WaitForConnection) {
@@ -79,22 +90,34 @@ TEST_F(Errors, WaitForConnection) {
 
   Droskans::setDisconnected(false);
   fail("b");
-  const auto fourOfAAndOneOfB = ElementsAre(4, 1);
-  EXPECT_THAT(counts(), ElementsAre(fourOfAAndOneOfB));  // in a single report
+  ASSERT_EQ(reports.size(), 1u);
+  EXPECT_THAT(countsIn(reports[0]), ElementsAre(4, 1));
 }
 
-// The standard library throws this error in a function of its own, so the trace must begin there
-// and not in the test.
+// Calls itself before it throws, so the stack trace has more than `depth` lines.
+int throwFromDepth(int depth) {
+  volatile int below = depth - 1;  // keeps the compiler from removing the calls
+  if (depth == 0) throw std::runtime_error("a");
+  return throwFromDepth(below) + below;
+}
+
 TEST_F(Errors, ContainStackTraceOfLineThatThrew) {
+  constexpr int depth = 20;
   try {
-    std::map<int, int>().at(1);
+    throwFromDepth(depth);
   } catch (const std::exception& error) {
     tracker.trackError(error);
   }
 
   const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
-  EXPECT_THAT(trace, HasSubstr("out_of_range: map::at\nversion 1."));
-  EXPECT_THAT(trace, HasSubstr("__throw_out_of_range"));
+  EXPECT_GT(std::ranges::count(trace, '\n'), depth);
+}
+
+TEST_F(Errors, BeginWithTypeMessageAndVersion) {
+  tracker.trackError(std::out_of_range("no such pet"));
+
+  const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
+  EXPECT_THAT(trace, HasSubstr("out_of_range: no such pet\nversion 1."));
 }
 
 // A crash is written to the player's folder, and the next run of the game reports it.
@@ -103,6 +126,21 @@ struct Crashes : Errors {
   ~Crashes() override {
     std::filesystem::remove_all(folder);
     unsetenv("XDG_DATA_HOME");
+  }
+  // Runs the game in a process of its own until it crashes.
+  static void runUntil(const std::function<void()>& crash) {
+    const auto run = [&] {
+      ErrorTracker::keepCrashes();
+      crash();
+    };
+    EXPECT_DEATH(run(), "");
+  }
+  // Returns what the next run of the game reports.
+  static std::string reportAfter(const std::function<void()>& crash) {
+    reports.clear();
+    runUntil(crash);
+    ErrorTracker::reportCrash();
+    return reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
   }
   const std::string folder = testing::TempDir() + "crashed";
 };
@@ -113,31 +151,30 @@ int overflowStack(int depth) {
   return depth < 0 ? 0 : overflowStack(depth + 1) + frame[0];
 }
 
-TEST_F(Crashes, AreReportedOnceByNextRun) {
+TEST_F(Crashes, AreReportedOnce) {
+  runUntil([] { std::abort(); });
+
+  ErrorTracker::reportCrash();
+  ErrorTracker::reportCrash();
+
+  EXPECT_EQ(reports.size(), 1u);
+}
+
+TEST_F(Crashes, AreReportedWithSignalAndStackTrace) {
+  const std::string report = reportAfter([] { raise(SIGFPE); });
+
+  EXPECT_THAT(report, StartsWith("signal FPE\nversion 1."));
+  EXPECT_THAT(report, HasSubstr(THIS_PROGRAM));
+}
+
+TEST_F(Crashes, AreReportedAfterInvalidAccess) {
   volatile int* nowhere = nullptr;
-  const struct {
-    std::string signal;
-    std::function<void()> crash;
-  } cases[] = {{"SEGV", [&] { *nowhere = 1; }},
-               {"SEGV", [] { overflowStack(0); }},
-               {"ABRT", [] { std::abort(); }},
-               {"FPE", [] { raise(SIGFPE); }}};
-  for (const auto& [signal, crash] : cases) {
-    const auto runUntilCrash = [&crash] {
-      ErrorTracker::keepCrashes();
-      crash();
-    };
-    EXPECT_DEATH(runUntilCrash(), "");  // in a process of its own
 
-    reports.clear();
-    ErrorTracker::reportCrash();
-    ErrorTracker::reportCrash();  // nothing is left for the run after the next
+  EXPECT_THAT(reportAfter([&] { *nowhere = 1; }), StartsWith("signal SEGV"));
+}
 
-    ASSERT_EQ(reports.size(), 1u);
-    const std::string trace = reports[0][0].getString(ERR_LOG_STACK_TRACE);
-    EXPECT_THAT(trace, testing::StartsWith("signal " + signal + "\nversion 1."));
-    EXPECT_THAT(trace, HasSubstr(THIS_PROGRAM));
-  }
+TEST_F(Crashes, AreReportedAfterEndlessRecursion) {
+  EXPECT_THAT(reportAfter([] { overflowStack(0); }), StartsWith("signal SEGV"));
 }
 
 TEST_F(Errors, ContainTypeAndContext) {

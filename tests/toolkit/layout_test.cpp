@@ -8,6 +8,7 @@ namespace {
 using testing::ElementsAre;
 
 struct Layout : Screen {
+  static constexpr int FRONT = 99;  // a layer that nothing else uses
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
@@ -106,21 +107,22 @@ TEST_F(Layout, LayersStackByNumberInAnyOrderOfCreation) {
 
 TEST_F(Layout, LayerOfObjectIsKnown) {
   const auto object = make<Sprite>();
-  container->addToLayer(object, 99);
+  container->addToLayer(object, FRONT);
 
-  EXPECT_EQ(container->layerOf(object), 99);
+  EXPECT_EQ(container->layerOf(object), FRONT);
   EXPECT_EQ(container->layerOf(stage), -1);
 }
 
-TEST_F(Layout, ObjectsCanMoveToTopOfTheirLayer) {
-  const auto first = make<Sprite>();
-  container->addToLayer(first, 99);
-  for (int i = 0; i < 2; ++i) container->addToLayer(make<Sprite>(), 99);
+TEST_F(Layout, ObjectCanMoveToTopOfItsLayer) {
+  const auto object = make<Sprite>(), other = make<Sprite>();
+  container->addToLayer(object, FRONT);
+  container->addToLayer(other, FRONT);
 
   constexpr int beyondLast = 50;
-  container->setChildIndexInLayer(first, beyondLast, 99);
+  container->setChildIndexInLayer(object, beyondLast, FRONT);
 
-  EXPECT_EQ(container->getChildIndexInLayer(first, 99), 2);
+  EXPECT_EQ(container->getChildIndexInLayer(other, FRONT), 0);
+  EXPECT_EQ(container->getChildIndexInLayer(object, FRONT), 1);
 }
 
 TEST_F(Layout, RemovingContainerDestroysContentsOfItsLayers) {

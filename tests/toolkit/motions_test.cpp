@@ -21,6 +21,15 @@ struct Movement : Screen {
     return clicks == 2 && box->alpha() == 1 && box->scaleX() == 1 &&
            box->bounds(&layer) == Rect{100, 100, 40, 40};
   }
+  // True if the object's brightness changes during the next half second.
+  bool pulses() const {
+    std::set<double> brightnesses;
+    for (int i = 0; i < 5; ++i) {
+      brightnesses.insert(box->color().redOffset);
+      wait(100);
+    }
+    return brightnesses.size() > 1;
+  }
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
   const Ref<GameSprite> box = make<GameSprite>();
 };
@@ -70,14 +79,25 @@ TEST_F(InterruptedSlide, EndsInPlaceAfterPressOnGlow) {
   });
 }
 
-TEST_F(Movement, StoppedAnimationRestoresPosition) {
+TEST_F(Movement, ObjectReturnsToItsPlaceWhenStopped) {
+  const Rect place = box->bounds(&layer);
   Util::tweenOut(box, {.dy = 20});
+  wait(200);
+  EXPECT_NE(box->bounds(&layer), place);
+
+  Util::stopTween(box);
+
+  EXPECT_EQ(box->bounds(&layer), place);
+}
+
+TEST_F(Movement, ObjectStaysIfStoppedWhileSlidingOut) {
+  Util::tweenOut(box);
   wait(200);
 
   Util::stopTween(box);
-  EXPECT_EQ(box->bounds(&layer).y, 100);
-  EXPECT_FALSE(box->leaving);
   wait(1000);
+
+  EXPECT_FALSE(box->leaving);
   EXPECT_TRUE(box->parent());
 }
 
@@ -111,18 +131,14 @@ TEST_F(WindowWithChild, DisappearsIfItClosesLast) {
   expectBothClosed();
 }
 
-// A slide stops the object's other movements, but not its highlight.
 TEST_F(Movement, HighlightKeepsPulsingAfterSlide) {
   Util::highlight(box);
-  wait(300);
-  EXPECT_GT(box->color().redOffset, 0);
+  EXPECT_TRUE(pulses());
 
   Util::tweenIn(box);
   wait(600);  // until the slide is over
 
-  const double before = box->color().redOffset;
-  wait(200);
-  EXPECT_NE(box->color().redOffset, before);
+  EXPECT_TRUE(pulses());
 }
 
 TEST_F(Movement, HighlightEndsWithOriginalColorWhenObjectIsRemoved) {

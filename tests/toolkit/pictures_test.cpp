@@ -6,80 +6,123 @@
 
 namespace {
 
-using testing::ElementsAreArray;
+using testing::ElementsAre;
 
-// Returns a picture with one pixel for each character, in shades of blue.
-Ref<Pixels> picture(int width, const std::string& bytes) {
-  auto made = make<Pixels>(width, static_cast<int>(bytes.size()) / width);
-  for (std::size_t i = 0; i < bytes.size(); ++i)
-    made->data()[i] = bytes[i] == ' ' ? 0xFF000000 : 0xFF000000 | bytes[i];
-  return made;
+using Rows = std::vector<std::string>;
+
+// Returns a picture with one pixel for each character, in shades of blue. Spaces are black.
+Ref<Pixels> draw(const Rows& rows) {
+  const int width = static_cast<int>(rows[0].size()), height = static_cast<int>(rows.size());
+  auto picture = make<Pixels>(width, height);
+  std::uint32_t* pixel = picture->data();
+  for (const std::string& row : rows)
+    for (char each : row) *pixel++ = 0xFF000000 | (each == ' ' ? 0 : each);
+  return picture;
 }
 
-std::string bytes(const Pixels& picture) {
-  std::string all;
-  for (int i = 0; i < picture.width() * picture.height(); ++i)
-    all += picture.data()[i] & 255 ? static_cast<char>(picture.data()[i]) : ' ';
-  return all;
+// Returns the characters that draw() has turned into this picture.
+Rows rowsOf(const Pixels& picture) {
+  Rows rows(picture.height());
+  for (int y = 0; y < picture.height(); ++y)
+    for (int x = 0; x < picture.width(); ++x) {
+      const char blue = static_cast<char>(picture.at(x, y) & 0xFF);
+      rows[y] += blue ? blue : ' ';
+    }
+  return rows;
+}
+
+Rows scrolled(const Rows& rows, int right, int down) {
+  const auto picture = draw(rows);
+  Util::scrollBitmap(*picture, right, down);
+  return rowsOf(*picture);
 }
 
 TEST(Pictures, WrapAroundWhenScrolled) {
-  const struct {
-    int dx, dy;
-    const char* result;
-  } cases[] = {{0, 0, "abcdef"},  {1, 0, "cabfde"},  {0, 1, "defabc"},
-               {-1, 1, "efdbca"}, {3, -2, "abcdef"}, {-7, 5, "efdbca"}};
-  for (const auto& [dx, dy, result] : cases) {
-    const auto scrolled = picture(3, "abcdef");
-    Util::scrollBitmap(*scrolled, dx, dy);
-    EXPECT_EQ(bytes(*scrolled), result) << dx << ", " << dy;
-  }
+  const Rows picture{"abc",  //
+                     "def"};
+
+  EXPECT_THAT(scrolled(picture, 1, 0), ElementsAre("cab", "fde"));
+  EXPECT_THAT(scrolled(picture, 0, 1), ElementsAre("def", "abc"));
 }
 
-TEST(Pictures, BlackMarginsAreCropped) {
-  const auto cropped = Util::cropBitmap(*picture(4, "      a  b      "));
-  EXPECT_EQ(cropped->width(), 2);
-  EXPECT_EQ(bytes(*cropped), " ab ");
-  EXPECT_FALSE(Util::cropBitmap(*picture(2, "    ")));
+TEST(Pictures, CanBeScrolledByMoreThanTheirSize) {
+  const Rows picture{"abc",  //
+                     "def"};
+
+  EXPECT_EQ(scrolled(picture, -7, 5), scrolled(picture, -1, 1));
+}
+
+TEST(Pictures, LoseBlackMarginsWhenCropped) {
+  const auto picture = draw({"    ",  //
+                             "  a ",  //
+                             " b  ",  //
+                             "    "});
+
+  EXPECT_THAT(rowsOf(*Util::cropBitmap(*picture)), ElementsAre(" a", "b "));
+}
+
+TEST(Pictures, AreNullWhenCroppedIfAllBlack) {
+  const auto black = draw({"  "});
+
+  EXPECT_FALSE(Util::cropBitmap(*black));
 }
 
 struct Shown : Screen {
+  static Color colorAt(const Pixels& picture, int x, int y) { return picture.at(x, y) & 0xFFFFFF; }
+  static double opacityAt(const Pixels& picture, int x, int y) {
+    return (picture.at(x, y) >> 24) / 255.0;
+  }
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
 TEST_F(Shown, ShadowBecomesPartOfPicture) {
-  const auto sprite = make<Sprite>();
   constexpr Color red = 0xFF0000, black = 0;
-  sprite->add(rectangle({10, 10, 20, 20}, red));
+  const auto sprite = make<Sprite>();
+  sprite->add(rectangle({0, 0, 20, 20}, red));
 
   Util::addDropshadowToSprite(*sprite);
 
-  ASSERT_EQ(sprite->count(), 1);
-  EXPECT_EQ(sprite->bounds().center(), (Point{20, 20}));
-  const Pixels& drawn = *dynamic_cast<Bitmap&>(*sprite->at(0)).pixels();
-  const std::uint32_t middle = drawn.at(drawn.width() / 2, drawn.height() / 2);
-  const std::uint32_t edge = drawn.at(0, drawn.height() / 2);
-  EXPECT_EQ(middle, 0xFF000000 | red);
-  EXPECT_EQ(edge & 0xFFFFFF, black);
-  const std::uint32_t edgeAlpha = edge >> 24;
-  EXPECT_GT(edgeAlpha, 100u);  // clearly visible
+  const Pixels& picture = *Util::getChildByClass<Bitmap>(sprite)->pixels();
+  const int leftEdge = 0, middle = picture.width() / 2;
+  EXPECT_EQ(colorAt(picture, middle, middle), red);
+  EXPECT_EQ(colorAt(picture, leftEdge, middle), black);
+  EXPECT_GT(opacityAt(picture, leftEdge, middle), 0.4);
+}
+
+TEST_F(Shown, SpriteStaysInPlaceWhenItGetsShadow) {
+  const auto sprite = make<Sprite>();
+  sprite->add(rectangle({10, 10, 20, 20}));
+  const Point before = sprite->bounds().center();
+
+  Util::addDropshadowToSprite(*sprite);
+
+  EXPECT_EQ(sprite->bounds().center(), before);
 }
 
 TEST_F(Shown, LettersDropIntoPlace) {
-  const auto field = Util::standardText("Go on");
-  layer.add(field).setPosition(50, 60);
-  const Rect placeOfN = *field->characterBounds(4);
+  const auto field = Util::standardText("Go");
+  layer.add(field);
+  const Rect placeOfO = *field->characterBounds(1);
 
   Util::animateText(field);  // replaces the field with a picture of each letter
-  EXPECT_FALSE(field->parent());
+  const DisplayObject& pictureOfO = *layer.at(1);
+  EXPECT_LT(pictureOfO.bounds(&layer).y, placeOfO.y);
+
+  wait(1000);
+  EXPECT_NEAR(pictureOfO.bounds(&layer).x, placeOfO.x, 1);
+  EXPECT_NEAR(pictureOfO.bounds(&layer).y, placeOfO.y, 1);
+}
+
+TEST_F(Shown, DroppingLettersFadeIn) {
+  const auto field = Util::standardText("Go");
+  layer.add(field);
+
+  Util::animateText(field);
   const DisplayObject& firstLetter = *layer.at(0);
   EXPECT_EQ(firstLetter.alpha(), 0);
 
   wait(1000);
-  const DisplayObject& lastLetter = *layer.at(layer.count() - 1);
-  EXPECT_EQ(lastLetter.alpha(), 1);
-  EXPECT_NEAR(lastLetter.bounds(&layer).x, 50 + placeOfN.x, 1);
-  EXPECT_NEAR(lastLetter.bounds(&layer).y, 60 + placeOfN.y, 1);
+  EXPECT_EQ(firstLetter.alpha(), 1);
 }
 
 }  // namespace

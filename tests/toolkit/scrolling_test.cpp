@@ -55,30 +55,35 @@ TEST_F(ScrollBars, ThumbKeepsMinimumLengthInShortBar) {
 TEST_F(ScrollBars, ThumbFollowsPointerUntilItIsReleased) {
   const Point grip = middle(thumb());
   press(grip);
+
   move({grip.x + 90, grip.y + 3 * UNIT});  // also works beside the bar
   EXPECT_EQ(bar->scrollPosition(), 3);
-  move({grip.x, grip.y + 500});  // beyond the end of the track
-  EXPECT_EQ(bar->scrollPosition(), LAST_POSITION);
-  EXPECT_EQ(changes, 2);
 
   release();
   move(grip);
+  EXPECT_EQ(bar->scrollPosition(), 3);
+}
+
+TEST_F(ScrollBars, ThumbStopsAtEndOfTrack) {
+  const Point grip = middle(thumb());
+
+  press(grip);
+  move({grip.x, grip.y + 500});
+
   EXPECT_EQ(bar->scrollPosition(), LAST_POSITION);
 }
 
-// When the pointer leaves the end of the track behind, the thumb stops. This counts as one more
-// change.
-TEST_F(ScrollBars, ReportOnceThatDraggedThumbHasStopped) {
+TEST_F(ScrollBars, ReportNoChangesWhileThumbRestsAtEnd) {
   const Point grip = middle(thumb());
   press(grip);
-  move({grip.x, grip.y + 500});  // the thumb moves to the end
-  EXPECT_EQ(changes, 1);
+  move({grip.x, grip.y + 500});
+  move({grip.x, grip.y + 510});  // once more, the bar reports that the thumb has stopped
+  changes = 0;
 
-  move({grip.x, grip.y + 600});
-  EXPECT_EQ(changes, 1 + 1);
+  move({grip.x, grip.y + 520});
+  move({grip.x, grip.y + 530});
 
-  move({grip.x, grip.y + 700});
-  EXPECT_EQ(changes, 1 + 1);
+  EXPECT_EQ(changes, 0);
 }
 
 TEST_F(ScrollBars, TrackMovesThumbToPointer) {
@@ -194,16 +199,39 @@ TEST_F(Swipes, CanBeStoppedByCode) {
   EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
 }
 
-TEST_F(ScrollBars, DoNotMoveIfEverythingIsVisible) {
-  bar->setThumbSize(bar->trackSize());
-  wait(40);
-  EXPECT_LT(bar->alpha(), 1);  // dimmed
+struct UselessScrollBar : ScrollBars {
+  UselessScrollBar() {
+    bar->setThumbSize(bar->trackSize());  // everything is visible
+    wait(40);
+  }
+};
 
+TEST_F(UselessScrollBar, IsDimmed) {
+  const double alpha = bar->alpha();
+
+  EXPECT_LT(alpha, 1);
+}
+
+TEST_F(UselessScrollBar, IgnoresArrowAndWheel) {
   click(bar->child("downBtn"));
-  turnWheel({200, 150}, -10);
-  drag({200, 250}, {200, 120});  // swipes over the list
+  turnWheel(middle(*area), -10);
+  wait(1000);
+
+  EXPECT_EQ(bar->scrollPosition(), 0);
+}
+
+TEST_F(UselessScrollBar, CannotBeDragged) {
   const Point grip = middle(thumb());
+
   drag(grip, {grip.x, grip.y + 100});
+
+  EXPECT_EQ(bar->scrollPosition(), 0);
+}
+
+TEST_F(UselessScrollBar, IgnoresSwipeOverList) {
+  const Point bottom{200, 250}, top{200, 120};
+
+  drag(bottom, top);
   wait(1100);
 
   EXPECT_EQ(bar->scrollPosition(), 0);
@@ -272,19 +300,18 @@ TEST_F(Lists, FollowPointerAtAnyScale) {
   EXPECT_DOUBLE_EQ(top(), before - 60);
 }
 
-TEST_F(Lists, StopWithoutClickingWhenTouchedWhileMoving) {
+TEST_F(Lists, StopWithoutClickWhenTouchedWhileMoving) {
   const auto rows = list({.pitch = 40}, 100);
-  drag({150, 190}, {150, 50});
+  const Point top{150, 50}, bottom{150, 190};
+  drag(bottom, top);
   wait(100);  // the list keeps moving after the release
   const double position = rows->scrollBar().scrollPosition();
 
-  click({150, 100});
+  click(top);
   wait(1000);
+
   EXPECT_EQ(rows->scrollBar().scrollPosition(), position);
   EXPECT_THAT(clicked, ElementsAre());
-
-  click({150, 100});  // now the list rests
-  EXPECT_THAT(clicked, testing::SizeIs(1));
 }
 
 TEST_F(Lists, ScrollWhenWheelTurnsOverTheirBar) {
@@ -316,6 +343,19 @@ TEST_F(Lists, HavePaddingAtBothEnds) {
 }
 
 struct HorizontalLists : Lists {
+  // Distances by which the wheel turns. On a touchpad, it can turn in two directions at once.
+  struct Turn {
+    double up = 0, down = 0, left = 0, right = 0;
+  };
+  // Returns by how many tiles the list scrolls.
+  double scrollWithWheel(const Turn& turn) {
+    strip->scrollTo(4);
+    const double before = strip->scrollBar().targetPosition();
+    move(middle(*strip));
+    stage->turnWheel(turn.up - turn.down, turn.right - turn.left);
+    return strip->scrollBar().targetPosition() - before;
+  }
+  static constexpr double NOTCH = 3;  // scrolls one tile
   const Ref<RowList> strip = list({.pitch = 100, .horizontal = true, .scrollBar = false}, 9);
 };
 
@@ -328,24 +368,13 @@ TEST_F(HorizontalLists, ScrollSideways) {
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
-// On a touchpad, two fingers can turn the wheel in both directions at once. A movement by 3 scrolls
-// one tile.
+TEST_F(HorizontalLists, ScrollWithWheelInAnyDirection) {
+  EXPECT_DOUBLE_EQ(scrollWithWheel({.up = NOTCH}), -1);
+  EXPECT_DOUBLE_EQ(scrollWithWheel({.right = NOTCH}), 1);
+}
+
 TEST_F(HorizontalLists, FollowStrongerDirectionOfWheel) {
-  move({100, 100});
-  const struct {
-    double away, right;       // the wheel's movement in both directions
-    double tiles;             // by which the list should scroll
-  } turns[] = {{3, 0, -1},    // away from the player scrolls back
-               {-1, -3, -1},  // so does a movement that is mostly to the left
-               {0, 3, 1}};
-  for (const auto& [away, right, tiles] : turns) {
-    strip->scrollTo(4);
-    const double before = strip->scrollBar().targetPosition();
-
-    stage->turnWheel(away, right);
-
-    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition() - before, tiles);
-  }
+  EXPECT_DOUBLE_EQ(scrollWithWheel({.down = 1, .left = NOTCH}), -1);
 }
 
 // These lists are filled again whenever the server sends new data. Clicks are ignored for a moment

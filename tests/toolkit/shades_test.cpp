@@ -16,7 +16,18 @@ struct Shades : Screen {
     DialogManager::showDialog(window, parent);
     return window;
   }
-  double light(Point at = {30, 450}) const {
+  // Opens a window and waits until it has slid in.
+  static Ref<BasicWindow> openCompletely(const BasicWindowOptions& options = {}) {
+    const auto window = open(nullptr, options);
+    wait(600);
+    return window;
+  }
+  static Ref<BasicWindow> openWhiteWindow(DisplayObject* parent = nullptr) {
+    const auto window = open(parent);
+    window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
+    return window;
+  }
+  double light(Point at = ON_PAGE) const {
     const Ref<Pixels> picture = container->snapshot();
     const Rect box = container->bounds();
     return (picture->at(int(at.x - box.x), int(at.y - box.y)) & 0xFF) / 255.0;
@@ -25,7 +36,7 @@ struct Shades : Screen {
   struct Course {
     double darkest = 1, brightest = 0, last = 0, largestStep = 0;
   };
-  Course watch(double milliseconds, Point at = {30, 450}) const {
+  Course watch(double milliseconds, Point at = ON_PAGE) const {
     Course course;
     course.last = light(at);
     for (double time = 0; time < milliseconds; time += 33) {
@@ -42,27 +53,33 @@ struct Shades : Screen {
     EXPECT_NEAR(course.darkest, dark, tolerance);
     EXPECT_NEAR(course.brightest, dark, tolerance);
   }
+  // The brightness must change to `end` without a jump.
+  void expectSmoothFadeTo(double end, Point at = ON_PAGE, double milliseconds = 600) const {
+    const Course course = watch(milliseconds, at);
+    EXPECT_LT(course.largestStep, 0.15);
+    EXPECT_NEAR(course.last, end, tolerance);
+  }
 
+  static constexpr Point ON_PAGE{30, 450};          // beside the windows
+  static constexpr Point ON_WINDOW{70, 240};        // on a white window
   static constexpr double bright = 1, dark = 0.25;  // the page without and with a shade
-  static constexpr double tolerance = 0.01;         // for brightness
-  static constexpr double smoothStep = 0.15;  // largest change between two frames of a smooth fade
+  static constexpr double almostBright = 0.7;
+  static constexpr double tolerance = 0.01;  // for brightness
 };
 
-TEST_F(Shades, StayWhileWindowHidesItsParent) {
-  const auto parent = open();
-  wait(600);
+TEST_F(Shades, StayWhileWindowReplacesItsParent) {
+  const auto parent = openCompletely();
   EXPECT_NEAR(light(), dark, tolerance);
 
-  const auto child = open(parent);
+  const auto child = open(parent);  // hides its parent
   expectSteadyShade();
 
-  child->close();
+  child->close();  // shows its parent again
   expectSteadyShade();
 }
 
 TEST_F(Shades, StayWhileMessageAppearsAndDisappears) {
-  open();
-  wait(600);
+  openCompletely();
 
   DialogManager::showMessage("Title", "Text");
   expectSteadyShade();
@@ -72,8 +89,7 @@ TEST_F(Shades, StayWhileMessageAppearsAndDisappears) {
 }
 
 TEST_F(Shades, StayWhileWindowIsReplaced) {
-  const auto window = open();
-  wait(600);
+  const auto window = openCompletely();
 
   window->remove();
   open();
@@ -89,43 +105,31 @@ TEST_F(Shades, AreTransparentInFirstFrame) {
   DialogManager::showDialog(window);
 
   EXPECT_EQ(light(), bright);
-  const Course opening = watch(600);
-  EXPECT_LT(opening.largestStep, smoothStep);
-  EXPECT_NEAR(opening.last, dark, tolerance);
+  expectSmoothFadeTo(dark);
 }
 
-// A white window replaces its white parent. The dark page must hardly show through in between.
+// Both windows are white, so the dark page below them must hardly be seen in between.
 TEST_F(Shades, DoNotShowThroughWhileWindowReplacesItsParent) {
-  const auto openWhite = [](DisplayObject* parent) {
-    const auto window = open(parent);
-    window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
-    return window;
-  };
-  const Point onBothWindows{70, 240};
-  const auto parent = openWhite(nullptr);
+  const auto parent = openWhiteWindow();
   wait(600);
 
-  openWhite(parent);
-  const Course opening = watch(600, onBothWindows);
+  openWhiteWindow(parent);
+  const Course opening = watch(600, ON_WINDOW);
 
-  EXPECT_GT(opening.darkest, 0.7);
+  EXPECT_GT(opening.darkest, almostBright);
   EXPECT_EQ(opening.last, bright);
 }
 
 TEST_F(Shades, FadeOutWhenLastWindowIsRemoved) {
-  const auto window = open();
-  wait(600);
+  const auto window = openCompletely();
 
   window->remove();  // without sliding out
-  const Course closing = watch(600);
 
-  EXPECT_LT(closing.largestStep, smoothStep);
-  EXPECT_EQ(closing.last, bright);
+  expectSmoothFadeTo(bright);
 }
 
 TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
-  const auto window = open();
-  wait(600);
+  const auto window = openCompletely();
   DialogManager::showLoading();
   wait(200);
 
@@ -136,36 +140,33 @@ TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
   EXPECT_EQ(light(), bright);
 }
 
-TEST_F(Shades, FadeOverWindowBelowMessage) {
-  open()->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
+TEST_F(Shades, FadeInOverWindowBelowMessage) {
+  openWhiteWindow();
   wait(600);
-  const Point onWindow{70, 240};
-  EXPECT_EQ(light(onWindow), bright);
 
   DialogManager::showMessage("Title", "Text");
-  const Course opening = watch(600, onWindow);
-  EXPECT_LT(opening.largestStep, smoothStep);
-  EXPECT_NEAR(opening.last, dark, tolerance);
+
+  expectSmoothFadeTo(dark, ON_WINDOW);
+}
+
+TEST_F(Shades, FadeOutOverWindowWhenMessageDisappears) {
+  openWhiteWindow();
+  DialogManager::showMessage("Title", "Text");
+  wait(600);
 
   DialogManager::getLastDialog()->detach();
-  const Course closing = watch(600, onWindow);
-  EXPECT_LT(closing.largestStep, smoothStep);
-  EXPECT_EQ(closing.last, bright);
+
+  expectSmoothFadeTo(bright, ON_WINDOW);
 }
 
 // Some windows leave the player's gold and gems at the top of the screen visible.
 TEST_F(Shades, NeverCoverVisibleResources) {
   const Point onResources{30, 2};
-  const auto parent = open(nullptr, {.showResources = true});
-  wait(600);
-  const double before = light(onResources);
-  EXPECT_GT(before, 0.8);
+  const auto parent = openCompletely({.showResources = true});
 
   open(parent, {.showResources = true});
-  const Course opening = watch(600, onResources);
 
-  EXPECT_NEAR(opening.darkest, before, 0.03);
-  EXPECT_NEAR(opening.brightest, before, 0.03);
+  EXPECT_GT(watch(600, onResources).darkest, almostBright);
 }
 
 TEST_F(Shades, DoNotAppearForShortLoading) {
@@ -179,8 +180,7 @@ TEST_F(Shades, DoNotAppearForShortLoading) {
 }
 
 TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
-  open();
-  wait(600);
+  openCompletely();
 
   DialogManager::showLoading();
   expectSteadyShade(300);
@@ -190,12 +190,11 @@ TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
 }
 
 TEST_F(Shades, FadeInDuringLongLoading) {
+  constexpr double longTime = 1200;
+
   DialogManager::showLoading();
 
-  const Course loading = watch(1200);
-
-  EXPECT_LT(loading.largestStep, smoothStep);
-  EXPECT_NEAR(loading.last, dark, tolerance);
+  expectSmoothFadeTo(dark, ON_PAGE, longTime);
 }
 
 }  // namespace

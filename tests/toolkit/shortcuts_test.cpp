@@ -26,24 +26,27 @@ struct Shortcuts : Screen {
     DataAccess::transport = [](const ServerObject& request) { sent = request; };
     askHooks() = {.showErrorCode = [this](int code, bool) { note("error", code); }};
     DialogManager::openers() = {
-        .petData = [this](const auto& pet) { return note("pet of player, uid", pet->uid()); },
+        .petData = [this](const auto& pet) { return note(pet->uid() ? "own pet" : "new pet"); },
         .pet = [this](const auto&, int skin) { return note("pet with skin", skin); },
         .equipment =
             [this](const auto& piece, const EquipmentWindowOptions& options) {
+              const std::string owner = piece->uid() ? "own" : "new";
               const std::string buttons = options.forceLoot      ? " without buttons"
                                           : options.shopOverride ? " to claim"
                                                                  : "";
-              return note("equipment" + buttons + ", uid", piece->uid());
+              return note(owner + " equipment" + buttons);
             },
         .gem = [this](const auto&) { return note("gem"); },
         .item =
             [this](const auto& item, const ItemWindowOptions& options) {
-              const std::string zoom = options.zoom ? " that zooms in" : "";
+              const std::string zoom = options.zoom ? " zoomed in" : "";
               const std::string use = options.allowUse ? " to use" : "";
-              return note("item" + zoom + use + ", quantity", item->qty());
+              return note("potion x" + std::to_string(item->qty()) + zoom + use);
             },
         .craftedItem =
-            [this](const auto& item) { return note("crafted item, quantity", item->qty()); },
+            [this](const auto& item) {
+              return note("crafted potion x" + std::to_string(item->qty()));
+            },
         .publicProfile = [this](const auto& profile) { return note("profile", profile.charID); },
         .conversation = [this](const auto& talk) { return note("talk", talk->charID()); },
         .shop =
@@ -66,12 +69,15 @@ struct Shortcuts : Screen {
     forgetRequests();
   }
 
-  // Notes what was opened, and returns a window for it.
-  Ref<DisplayObject> note(const std::string& what, std::optional<int> number = {}) {
-    notes.push_back(number ? what + " " + std::to_string(*number) : what);
+  static Ref<BasicWindow> plainWindow() {
     const auto window = make<BasicWindow>();
     window->setContent(rectangle({0, 0, 200, 100}));
     return window;
+  }
+  // Notes what was opened, and returns a window for it.
+  Ref<DisplayObject> note(const std::string& what, std::optional<int> number = {}) {
+    notes.push_back(number ? what + " " + std::to_string(*number) : what);
+    return plainWindow();
   }
   static void answer(const DALCAction& action, ServerObject reply) {
     CharacterDALC::parse(reply.setInteger(ACTION_TYPE, action.code));
@@ -90,50 +96,60 @@ struct ItemWindows : Shortcuts {
 };
 
 TEST_F(ItemWindows, DependOnTypeOfItem) {
-  DialogManager::showItem(pet, {.skin = 3});
-  DialogManager::showItem(piece, {.forceLoot = true});
-  DialogManager::showItem(gem);
-  DialogManager::showItem(potion, {.zoom = true, .quantity = 5});
+  for (const auto& item : {pet, gem, potion}) DialogManager::showItem(item);
 
-  EXPECT_THAT(notes, ElementsAre("pet with skin 3", "equipment without buttons, uid 0", "gem",
-                                 "item that zooms in, quantity 5"));
+  EXPECT_THAT(notes, ElementsAre("pet with skin 0", "gem", "potion x1"));
 }
 
-TEST_F(ItemWindows, DifferForCraftedPotions) {
+TEST_F(ItemWindows, FollowTheirOptions) {
+  DialogManager::showItem(pet, {.skin = 3});
+  DialogManager::showItem(piece, {.forceLoot = true});
+  DialogManager::showItem(potion, {.zoom = true, .quantity = 5});
+
+  EXPECT_THAT(notes, ElementsAre("pet with skin 3", "new equipment without buttons",
+                                 "potion x5 zoomed in"));
+}
+
+TEST_F(ItemWindows, DifferForCraftedItems) {
   for (const auto& item : {pet, piece, gem, potion}) DialogManager::showItemCrafted(item);
 
-  EXPECT_THAT(notes, ElementsAre("pet with skin 0", "equipment to claim, uid 0", "gem",
-                                 "crafted item, quantity 1"));
+  EXPECT_THAT(notes,
+              ElementsAre("pet with skin 0", "new equipment to claim", "gem", "crafted potion x1"));
 }
 
 TEST_F(ItemWindows, ShowPetOfPlayer) {
   PetState state;
-  state.uid = 40;
+  state.uid = 40;  // only pets that somebody owns have one
 
   DialogManager::showItemData(make<PetData>(PetBook::lookup(1), state));
 
-  EXPECT_THAT(notes, ElementsAre("pet of player, uid 40"));
+  EXPECT_THAT(notes, ElementsAre("own pet"));
 }
 
-TEST_F(ItemWindows, HaveButtonsOnlyIfItemCanBeUsed) {
-  constexpr int uid = 41, quality = 0;
-  const auto ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), uid, quality);
-  const auto ownPotions = make<ItemData>(potion, 2);
+struct OwnItemWindows : ItemWindows {
+  static constexpr int UID = 41, QUALITY = 0;
+  const Ref<ItemData> ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), UID, QUALITY);
+  const Ref<ItemData> ownPotions = make<ItemData>(potion, 2);
+};
 
-  DialogManager::showItemData(ownPiece, {.allowUse = false});
-  DialogManager::showItemData(ownPotions, {.allowUse = false});
-  EXPECT_THAT(notes, ElementsAre("equipment without buttons, uid 41", "item, quantity 2"));
-
-  notes.clear();
+TEST_F(OwnItemWindows, HaveButtonsIfItemCanBeUsed) {
   DialogManager::showItemData(ownPiece, {.allowUse = true});
   DialogManager::showItemData(ownPotions, {.allowUse = true});
-  EXPECT_THAT(notes, ElementsAre("equipment, uid 41", "item to use, quantity 2"));
+
+  EXPECT_THAT(notes, ElementsAre("own equipment", "potion x2 to use"));
+}
+
+TEST_F(OwnItemWindows, HaveNoButtonsIfItemCannotBeUsed) {
+  DialogManager::showItemData(ownPiece, {.allowUse = false});
+  DialogManager::showItemData(ownPotions, {.allowUse = false});
+
+  EXPECT_THAT(notes, ElementsAre("own equipment without buttons", "potion x2"));
 }
 
 TEST_F(ItemWindows, ShowNewPetForItemThatOnlyHasItsType) {
   DialogManager::showItemData(make<ItemData>(pet));
 
-  EXPECT_THAT(notes, ElementsAre("pet of player, uid 0"));
+  EXPECT_THAT(notes, ElementsAre("new pet"));
 }
 
 TEST_F(ItemWindows, AppearOnRequestedLayerExceptForGems) {
@@ -163,21 +179,27 @@ struct OpenShop : Shortcuts {
   BasicTabbedWindow* shop;
 };
 
-// The player looks at a bundle in the shop, and at a reward in the bundle. The offer of credits
-// there leads back to the shop.
-TEST_F(OpenShop, ClosesWindowsAboveWhenOpenedAgain) {
-  const auto bundle = note("bundle"), reward = note("reward");
-  DialogManager::showDialog(bundle, shop);
-  DialogManager::showDialog(reward, bundle);
+TEST_F(OpenShop, ClosesWindowAboveWhenOpenedAgain) {
+  DialogManager::showDialog(plainWindow(), shop);
   wait(600);
 
   DialogManager::purchaseCredits();
-  EXPECT_EQ(shop->selectedTabIndex(), CREDITS);
-  EXPECT_TRUE(shop->visible());
-  EXPECT_FALSE(bundle->visible());  // must not reappear briefly
-
   wait(600);
+
   EXPECT_EQ(DialogManager::getLastDialog(), shop);
+  EXPECT_EQ(shop->selectedTabIndex(), CREDITS);
+}
+
+// Each window hides the one below it. If they close one after the other, the hidden ones flicker.
+TEST_F(OpenShop, ClosesHiddenWindowsWithoutShowingThem) {
+  const auto bundle = plainWindow(), reward = plainWindow();
+  DialogManager::showDialog(bundle, shop);
+  DialogManager::showDialog(reward, bundle);
+
+  DialogManager::purchaseCredits();
+
+  EXPECT_TRUE(shop->visible());
+  EXPECT_FALSE(bundle->visible());
 }
 
 TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
@@ -204,18 +226,24 @@ TEST_F(Shortcuts, ConversationsHaveLayerOfTheirOwn) {
   EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
 }
 
+// Returns the profile of a player without pets.
+ServerObject profileOf(int charID) {
+  return ServerObject()
+      .setInteger(CHARACTER_ID, charID)
+      .setString(CHARACTER_NAME, "Fern")
+      .setString(CHARACTER_PLAYER_ID, "K12")
+      .setInteger(GUILD_ID, 0)
+      .setString(CHARACTER_LAST_LOGIN, "")
+      .setObjects(CHARACTER_PUBLIC_PETS, {})
+      .setInteger(ZONE_STARS, 0);
+}
+
 TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
   DialogManager::showPublicProfileByPlayerID("K12");
   EXPECT_EQ(sent.getString(CHARACTER_PLAYER_ID), "K12");
 
-  answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject()
-                                                .setInteger(CHARACTER_ID, 12)
-                                                .setString(CHARACTER_NAME, "Fern")
-                                                .setString(CHARACTER_PLAYER_ID, "K12")
-                                                .setInteger(GUILD_ID, 0)
-                                                .setString(CHARACTER_LAST_LOGIN, "")
-                                                .setObjects(CHARACTER_PUBLIC_PETS, {})
-                                                .setInteger(ZONE_STARS, 0));
+  answer(CharacterDALC::GET_PUBLIC_PROFILE, profileOf(12));
+
   EXPECT_THAT(notes, ElementsAre("profile 12"));
 }
 
@@ -281,13 +309,14 @@ TEST_F(Boosts, AreUsedAfterConfirmation) {
   EXPECT_EQ(sent.getInteger(ITEM_ID), luck->id());
 }
 
-struct UsedBoost : Boosts {
-  // Uses one of three potions while another boost is running. The server accepts it.
-  UsedBoost() {
+// The player has three potions of luck, while another boost is running.
+struct PotionsOfLuck : Boosts {
+  PotionsOfLuck() {
     player->addItem(make<ItemData>(luck, 3));
     player->setTimedModifiers({running(fortune, 9000)});
-    DialogManager::showDialog(offer);
-    offer->on(DialogManager::ITEM_USED, offer, [this] { ++reports; });
+  }
+  // Uses one of them. The server accepts it.
+  void useOne() {
     DialogManager::doUseItem(luck);
     wait(600);
     click(question().yesBtn());
@@ -301,17 +330,30 @@ struct UsedBoost : Boosts {
                .setInteger(ITEM_QTY, 1)
                .setObjects(CHARACTER_TIMED_MODIFIERS, {nowRunning}));
   }
-  const Ref<DisplayObject> offer = note("offer");
-  int reports = 0;
 };
 
-TEST_F(UsedBoost, ReplacesOthers) {
+TEST_F(PotionsOfLuck, ReplaceOtherBoosts) {
+  useOne();
+
   ASSERT_EQ(player->timedModifiers().size(), 1u);
   EXPECT_EQ(player->timedModifiers()[0]->timedModifierRef(), luck);
 }
 
-TEST_F(UsedBoost, CostsOnePotion) { EXPECT_EQ(player->getItemQty(luck), 3 - 1); }
+TEST_F(PotionsOfLuck, AreUsedUpOneByOne) {
+  useOne();
 
-TEST_F(UsedBoost, IsReportedToWindowThatOfferedIt) { EXPECT_EQ(reports, 1); }
+  EXPECT_EQ(player->getItemQty(luck), 3 - 1);
+}
+
+TEST_F(PotionsOfLuck, ReportTheirUseToOpenWindows) {
+  const auto window = plainWindow();
+  DialogManager::showDialog(window);
+  int reports = 0;
+  window->on(DialogManager::ITEM_USED, window, [&] { ++reports; });
+
+  useOne();
+
+  EXPECT_EQ(reports, 1);
+}
 
 }  // namespace

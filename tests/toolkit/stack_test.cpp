@@ -45,17 +45,24 @@ struct OpenWindows : Screen {
 
 TEST_F(OpenWindows, HideTheirParentUntilTheyClose) {
   const auto parent = open();
-  wait(TIME_TO_SLIDE);
-
   const auto child = open(parent);
   EXPECT_FALSE(parent->visible());
 
   wait(TIME_TO_SLIDE);
   child->close();
-  EXPECT_TRUE(parent->visible());
 
+  EXPECT_TRUE(parent->visible());
+}
+
+TEST_F(OpenWindows, SlideBackIntoPlaceWhenTheirChildCloses) {
+  const auto parent = open();
+  const auto child = open(parent);
   wait(TIME_TO_SLIDE);
-  EXPECT_EQ(parent->position(), (Point{400, 240}));
+
+  child->close();
+  wait(TIME_TO_SLIDE);
+
+  EXPECT_EQ(parent->position(), Droskans::CENTER());
   EXPECT_EQ(parent->alpha(), 1);
 }
 
@@ -133,48 +140,57 @@ TEST_F(OpenWindows, ReturnFocusToPreviousFieldWhenClosed) {
   EXPECT_EQ(stage->focus(), &field);
 }
 
-TEST_F(OpenWindows, LetClicksThroughWhenTheyHaveJustOpenedByThemselves) {
-  const auto mine = open();
-  int clicks = 0;
-  mine->on(event::click, stage, [&] { ++clicks; });
-  wait(TIME_TO_SLIDE);
-  openByItself();
+// A message that the player didn't ask for has just opened. For half a second, clicks and keys
+// still belong to the player's own window.
+struct SuddenMessage : OpenWindows {
+  SuddenMessage() {
+    ownWindow->on(event::click, stage, [this] { ++clicksOnOwnWindow; });
+    wait(TIME_TO_SLIDE);
+    message = openByItself();
+    wait(100);
+  }
+  const Ref<BasicWindow> ownWindow = open();
+  Ref<BasicWindow> message;
+  int clicksOnOwnWindow = 0;
+};
 
-  wait(100);
-  click(*mine);
-  EXPECT_EQ(clicks, 1);
+TEST_F(SuddenMessage, LetsClicksThroughAtFirst) {
+  click(*ownWindow);
 
-  wait(500);
-  click(*mine);
-  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(clicksOnOwnWindow, 1);
 }
 
-TEST_F(OpenWindows, SurviveChangeOfPageWhenTheyHaveJustOpenedByThemselves) {
-  const auto mine = open();
-  const auto message = openByItself();
-  wait(100);
-
-  DialogManager::clearForPage();
-  EXPECT_FALSE(mine->stage());
-  EXPECT_TRUE(message->stage());
-
+TEST_F(SuddenMessage, KeepsClicksAfterHalfSecond) {
   wait(500);
-  DialogManager::clearForPage();
-  EXPECT_FALSE(message->stage());
+
+  click(*ownWindow);
+
+  EXPECT_EQ(clicksOnOwnWindow, 0);
 }
 
-TEST_F(OpenWindows, IgnoreBackKeyWhenTheyHaveJustOpenedByThemselves) {
-  const auto mine = open();
-  const auto message = openByItself();
-  wait(100);
-
+TEST_F(SuddenMessage, LeavesBackKeyToOwnWindowAtFirst) {
   DialogManager::goBack();
 
-  EXPECT_TRUE(mine->leaving);
+  EXPECT_TRUE(ownWindow->leaving);
   EXPECT_FALSE(message->leaving);
 }
 
-// Conversations appear in front of ordinary windows, and warnings in front of both.
+TEST_F(SuddenMessage, SurvivesChangeOfPageAtFirst) {
+  DialogManager::clearForPage();
+
+  EXPECT_FALSE(ownWindow->stage());
+  EXPECT_TRUE(message->stage());
+}
+
+TEST_F(SuddenMessage, DisappearsWithPageAfterHalfSecond) {
+  wait(500);
+
+  DialogManager::clearForPage();
+
+  EXPECT_FALSE(message->stage());
+}
+
+// Conversations appear in front of ordinary windows.
 TEST_F(OpenWindows, LeaveFocusToFieldInFrontOfThem) {
   const TextField& field = typeIn(*openOn(GameContainer::LAYER_CONVERSATION));
 
@@ -185,6 +201,7 @@ TEST_F(OpenWindows, LeaveFocusToFieldInFrontOfThem) {
   EXPECT_EQ(stage->focus(), &field);
 }
 
+// Warnings appear in front of conversations.
 TEST_F(OpenWindows, TakeFocusFromFieldBehindThem) {
   typeIn(*openOn(GameContainer::LAYER_CONVERSATION));
 
@@ -223,18 +240,24 @@ TEST_F(OpenWindows, StayDisabledAfterSlidingIn) {
 }
 
 TEST_F(OpenWindows, NoLongerCountWhileSlidingOut) {
+  const auto window = open();
+  wait(TIME_TO_SLIDE);
+
+  window->close();
+
+  EXPECT_TRUE(window->stage());
+  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
+}
+
+TEST_F(OpenWindows, AreInFrontAsSoonAsNextOneCloses) {
   const auto first = open(), second = open();
   wait(TIME_TO_SLIDE);
 
-  goBack();
+  second->close();
+
   EXPECT_EQ(DialogManager::getLastDialog(), first);
   EXPECT_EQ(DialogManager::getFrontDialog(), first);
-
-  goBack();  // while the second window slides out
-  EXPECT_TRUE(first->leaving);
-  EXPECT_TRUE(second->stage());
-  EXPECT_FALSE(DialogManager::hasPopup());
-  EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
 }
 
 TEST_F(OpenWindows, CanBeSparedWhenAllOthersAreCleared) {
@@ -268,15 +291,23 @@ struct Loading : OpenWindows {
 
 TEST_F(Loading, EndsSessionAfterMinuteWithoutAnswer) {
   DialogManager::showLoading();
-  wait(40'000);
-  DialogManager::showLoading();  // another request restarts the time limit
-  EXPECT_EQ(windows(), 1);
 
-  wait(40'000);
+  wait(59'000);
   EXPECT_EQ(timeouts, 0);
 
-  wait(21'000);
+  wait(2000);
   EXPECT_EQ(timeouts, 1);
+}
+
+TEST_F(Loading, RestartsTimeLimitWithEachRequest) {
+  DialogManager::showLoading();
+  wait(40'000);
+
+  DialogManager::showLoading();
+  wait(40'000);
+
+  EXPECT_EQ(timeouts, 0);
+  EXPECT_EQ(windows(), 1);
 }
 
 TEST_F(Loading, CanContinueWhenOtherWindowsAreCleared) {
@@ -299,19 +330,28 @@ TEST_F(Loading, StaysCenteredWhenScreenChanges) {
   EXPECT_EQ(DialogManager::getDialogByClass<LoadingWindow>()->position(), Droskans::CENTER());
 }
 
-TEST_F(Loading, CanStartAgainWhilePreviousWindowFadesOut) {
-  DialogManager::showLoading();
-  wait(1000);  // until the window is visible
-  DialogManager::fadeOutLoading();
-  EXPECT_FALSE(DialogManager::isLoading());
+struct LoadingAgain : Loading {
+  // Starts again while the previous window fades out.
+  LoadingAgain() {
+    DialogManager::showLoading();
+    wait(1000);  // until the window is visible
+    DialogManager::fadeOutLoading();
+    DialogManager::showLoading();
+  }
+};
 
-  DialogManager::showLoading();
+TEST_F(LoadingAgain, ReplacesPreviousWindow) {
   EXPECT_EQ(windows(), 2);
+
   wait(TIME_TO_SLIDE);
   EXPECT_EQ(windows(), 1);
+}
 
-  // The first window must not cancel the time limit of the second when it disappears.
+TEST_F(LoadingAgain, KeepsTimeLimitWhenPreviousWindowDisappears) {
+  wait(TIME_TO_SLIDE);
+
   wait(60'000);
+
   EXPECT_EQ(timeouts, 1);
 }
 
@@ -336,22 +376,34 @@ TEST_F(Loading, CanStartAfterAnAttemptWhileDisconnected) {
 
 struct Messages : OpenWindows {};
 
-TEST_F(Messages, OfferToBuyWhatIsMissing) {
-  std::vector<int> openedTabs;
-  DialogManager::openers().shop = [&](int tab) {
-    openedTabs.push_back(tab);
-    return Ref<BasicTabbedWindow>();
-  };
-
-  for (int code : {ErrorCode::INSUFFICIENT_FUNDS, ErrorCode::NOT_ENOUGH_GOLD}) {
-    const auto dialog = DialogManager::showErrorCode(code);
-    wait(TIME_TO_SLIDE);
-    click(dialog->yesBtn());
+// Notes which tab of the shop opens.
+struct OffersToBuy : Messages {
+  OffersToBuy() {
+    DialogManager::openers().shop = [&](int tab) {
+      openTab = tab;
+      return Ref<BasicTabbedWindow>();
+    };
   }
-  DialogManager::openers() = {};
+  ~OffersToBuy() override { DialogManager::openers() = {}; }
 
-  constexpr int credits = 3, resources = 2;
-  EXPECT_THAT(openedTabs, ElementsAre(credits, resources));
+  void accept(const Ref<RevampedDialogWindow>& offer) {
+    wait(TIME_TO_SLIDE);
+    click(offer->yesBtn());
+  }
+  static constexpr int RESOURCES = 2, CREDITS = 3;  // tabs of the shop
+  int openTab = -1;
+};
+
+TEST_F(OffersToBuy, LeadToResourcesIfGoldIsMissing) {
+  accept(DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD));
+
+  EXPECT_EQ(openTab, RESOURCES);
+}
+
+TEST_F(OffersToBuy, LeadToCreditsIfTheyAreMissing) {
+  accept(DialogManager::showErrorCode(ErrorCode::INSUFFICIENT_FUNDS));
+
+  EXPECT_EQ(openTab, CREDITS);
 }
 
 TEST_F(Messages, CloseAppAfterFatalErrorsOnly) {

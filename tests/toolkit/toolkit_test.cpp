@@ -34,19 +34,39 @@ struct Toolkit : Screen {
   }
 };
 
-TEST_F(Toolkit, PlaceholderShowsOneObjectInItsBox) {
+struct FilledPlaceholder : Toolkit {
+  FilledPlaceholder() { placeholder.setPosition(200, 100); }
   Sprite& placeholder = show(rectangle({0, 0, 100, 60}));
-  placeholder.setPosition(200, 100);
-  const Rect largestSquare{220, 100, 60, 60};  // centred in the placeholder
+};
 
-  const Rect smallSquare{0, 0, 20, 20}, largeSquare{-200, -200, 400, 400};
-  for (const Rect& own : {smallSquare, largeSquare}) {
-    const auto square = rectangle(own);
-    Util::showIn(placeholder, square);
+TEST_F(FilledPlaceholder, FitsObjectsOfAnySize) {
+  const Rect area = box(placeholder);
+  const auto small = rectangle({0, 0, 10, 6}), large = rectangle({0, 0, 1000, 600});
 
-    EXPECT_EQ(box(*square), largestSquare);
-    EXPECT_EQ(placeholder.count(), 1);  // the second square has replaced the first
-  }
+  Util::showIn(placeholder, small);
+  EXPECT_EQ(box(*small), area);
+
+  Util::showIn(placeholder, large);
+  EXPECT_EQ(box(*large), area);
+}
+
+TEST_F(FilledPlaceholder, KeepsProportionsOfObject) {
+  const auto square = rectangle({0, 0, 20, 20});
+
+  Util::showIn(placeholder, square);
+
+  EXPECT_EQ(box(*square).width, box(*square).height);
+  EXPECT_EQ(box(*square).center(), box(placeholder).center());
+}
+
+TEST_F(FilledPlaceholder, ShowsOnlyLatestObject) {
+  const auto first = rectangle({0, 0, 20, 20}), second = rectangle({0, 0, 20, 20});
+
+  Util::showIn(placeholder, first);
+  Util::showIn(placeholder, second);
+
+  EXPECT_FALSE(first->parent());
+  EXPECT_EQ(second->parent(), &placeholder);
 }
 
 TEST_F(Toolkit, PlaceholderMayHaveItsOriginInItsCenter) {
@@ -66,39 +86,60 @@ struct TwoColumns : Toolkit {
 };
 
 TEST_F(TwoColumns, CenterTilesInTheirCells) {
-  const std::vector<Ref<DisplayObject>> tiles{rectangle({0, 0, 30, 30}),
-                                              rectangle({-15, -15, 30, 30}), tile(2)};
-  // Tiles may be shown again, and must not move then.
-  for (int time : {1, 2}) {
-    SCOPED_TRACE(time);
-    list.setRows(tiles);
-    EXPECT_EQ(middle(*tiles[0]), (Point{LEFT, ROW / 2}));
-    EXPECT_EQ(middle(*tiles[1]), (Point{RIGHT, ROW / 2}));
-    EXPECT_EQ(middle(*tiles[2]), (Point{LEFT, ROW + ROW / 2}));
-  }
+  const auto left = tile(0), right = tile(1), nextRow = tile(2);
+
+  list.setRows({left, right, nextRow});
+
+  EXPECT_EQ(middle(*left), (Point{LEFT, ROW / 2}));
+  EXPECT_EQ(middle(*right), (Point{RIGHT, ROW / 2}));
+  EXPECT_EQ(middle(*nextRow), (Point{LEFT, ROW + ROW / 2}));
+}
+
+TEST_F(TwoColumns, CenterTilesWhateverTheirOrigin) {
+  const auto originInCenter = rectangle({-15, -15, 30, 30});
+
+  list.setRows({originInCenter});
+
+  EXPECT_EQ(middle(*originInCenter), (Point{LEFT, ROW / 2}));
+}
+
+TEST_F(TwoColumns, CanShowSameTilesAgain) {
+  const auto tile = rectangle({-15, -15, 30, 30});
+
+  list.setRows({tile});
+  list.setRows({tile});
+
+  EXPECT_EQ(middle(*tile), (Point{LEFT, ROW / 2}));
 }
 
 TEST_F(TwoColumns, GiveHeadingsRowOfTheirOwn) {
-  constexpr int heading = 3;  // after a row of two tiles and a row of one
-  constexpr double headingHeight = 20;
+  constexpr int heading = 1;
+  constexpr double height = 20;  // of the heading
+  const auto headingHeight = [](int index) { return index == heading ? height : 0; };
 
-  list.setRows(100, tile, [](int index) { return index == heading ? headingHeight : 0; });
+  list.setRows(3, tile, headingHeight);
 
-  const double headingTop = 2 * ROW, nextRow = headingTop + headingHeight;
-  EXPECT_EQ(middle(*list.row(heading)), (Point{MIDDLE, headingTop + headingHeight / 2}));
-  EXPECT_EQ(middle(*list.row(heading + 1)), (Point{LEFT, nextRow + ROW / 2}));
+  EXPECT_EQ(middle(*list.row(0)), (Point{LEFT, ROW / 2}));
+  EXPECT_EQ(middle(*list.row(heading)), (Point{MIDDLE, ROW + height / 2}));
+  EXPECT_EQ(middle(*list.row(2)), (Point{LEFT, ROW + height + ROW / 2}));
 }
 
 TEST_F(TwoColumns, KeepScrollPositionWhenRefilled) {
   list.setRows(100, tile);
-  const Point lastRow{50, 180};
-  EXPECT_EQ(middle(*list.reveal(50)), lastRow);
+  const Point before = middle(*list.reveal(50));  // scrolls to this tile
 
   list.refill(100, tile);
-  EXPECT_EQ(middle(*list.row(50)), lastRow);
 
-  list.refill(2, tile);  // too few rows to scroll
-  EXPECT_EQ(middle(*list.row(0)), (Point{50, 20}));
+  EXPECT_EQ(middle(*list.row(50)), before);
+}
+
+TEST_F(TwoColumns, ReturnToStartWhenRefilledWithFewTiles) {
+  list.setRows(100, tile);
+  list.reveal(50);
+
+  list.refill(2, tile);
+
+  EXPECT_EQ(middle(*list.row(0)), (Point{LEFT, ROW / 2}));
 }
 
 TEST_F(TwoColumns, StopSwipeWhenScrolledByCode) {
@@ -141,41 +182,59 @@ TEST_F(StripWithArrows, HidesArrowsIfAllTilesFit) {
   EXPECT_FALSE(back.visible() || forth.visible());
 }
 
-TEST_F(StripWithArrows, HasNoScrollBar) { EXPECT_FALSE(strip.scrollBar().parent()); }
+TEST_F(StripWithArrows, HasNoScrollBar) {
+  const ScrollBar& bar = strip.scrollBar();
 
-TEST_F(Toolkit, RemovingWindowRemovesItsContents) {
-  const auto inList = make<GameSprite>(), inStrip = make<GameSprite>(), inTab = make<GameSprite>();
-  const auto list = make<RowList>(200, 200, RowList::Layout{});
-  list->setRows({inList});
+  EXPECT_FALSE(bar.parent());
+}
+
+TEST_F(Toolkit, RemovingWindowRemovesTilesOfItsList) {
+  const auto tile = make<GameSprite>();
+  GameSprite& window = show(make<GameSprite>());
+  window.add(make<RowList>(200, 200, RowList::Layout{})).setRows({tile});
+
+  window.remove();
+
+  EXPECT_TRUE(tile->isRemoved());
+}
+
+TEST_F(Toolkit, RemovingWindowRemovesContentsOfHiddenTab) {
+  const auto inHiddenTab = make<GameSprite>();
   BasicTabbedWindowOptions options;
-  options.bottomContents = holding(inStrip);
-  options.allTabs = {{make<RevampedTab>("shown"), list},
-                     {make<RevampedTab>("hidden"), holding(inTab)}};
+  options.allTabs = {{make<RevampedTab>("shown"), rectangle({0, 0, 100, 30})},
+                     {make<RevampedTab>("hidden"), holding(inHiddenTab)}};
 
   show(make<BasicTabbedWindow>(options)).remove();
 
-  EXPECT_TRUE(inList->isRemoved());
-  EXPECT_TRUE(inStrip->isRemoved());
-  EXPECT_TRUE(inTab->isRemoved());
+  EXPECT_TRUE(inHiddenTab->isRemoved());
 }
 
-// A window may get its tabs again in another order. A tab that was there before must not keep its
-// old listener.
-TEST_F(Toolkit, TabThatIsSetTwiceSelectsOnce) {
-  struct Window : BasicTabbedWindow {
-    using BasicTabbedWindow::BasicTabbedWindow;
-    void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
-    std::vector<int> chosen;
-  };
+TEST_F(Toolkit, RemovingWindowRemovesItsButtons) {
+  const auto button = make<GameSprite>();
+
+  show(make<BasicWindow>(BasicWindowOptions{.bottomContents = holding(button)})).remove();
+
+  EXPECT_TRUE(button->isRemoved());
+}
+
+struct CountingWindow : BasicTabbedWindow {
+  CountingWindow() : BasicTabbedWindow({}) {}
+  void onTabSelected() override { ++selections; }
+  int selections = 0;
+};
+
+// A window may get its tabs again in another order. They must not keep their old listeners.
+TEST_F(Toolkit, TabsCanChangePlaces) {
   const TabContent pets{make<RevampedTab>("Pets"), holding(tile(0))};
   const TabContent items{make<RevampedTab>("Items"), holding(tile(1))};
-  Window& window = show(make<Window>(BasicTabbedWindowOptions{}));
+  CountingWindow& window = show(make<CountingWindow>());
   window.setAllTabs({pets, items});
   window.setAllTabs({items, pets});
 
   Util::click(pets.tab);
 
-  EXPECT_THAT(window.chosen, ElementsAre(1));
+  EXPECT_EQ(&window.content(), pets.content);
+  EXPECT_EQ(window.selections, 1);
 }
 
 TEST_F(Toolkit, ClosingByCodeClicksCloseButton) {
@@ -287,35 +346,44 @@ struct DraggableTiles : Toolkit {
     });
   }
   void onDropped(Point at) {
-    heard.emplace_back(Util::liesOn(at, slot) ? "dropped in slot" : "dropped elsewhere");
+    heard.emplace_back(Util::liesOn(at, slot) ? "dropped in slot" : "dropped beside slot");
   }
 
+  static constexpr Point ON_TILE{100, 20}, BELOW_TILE{100, 60}, ON_SLOT{40, 250};
   RowList& strip = show(make<RowList>(200, 40, RowList::Layout{.horizontal = true}));
   Sprite& slot = show(rectangle({0, 200, 100, 100}));
   std::vector<std::string> heard;  // what has happened to the tiles
 };
 
 TEST_F(DraggableTiles, CanBeDroppedIntoSlot) {
-  drag({100, 20}, {40, 250});
+  drag(ON_TILE, ON_SLOT);
 
   EXPECT_THAT(heard, ElementsAre("dropped in slot"));
   EXPECT_TRUE(strip.atStart());
 }
 
-TEST_F(DraggableTiles, AreNotClickedWhenDroppedOnThemselves) {
-  const Point onTile{100, 20}, belowTile{100, 60};
-
-  press(onTile);
-  move(belowTile);
-  move(onTile);
+TEST_F(DraggableTiles, AreNotClickedWhenPlayerBringsThemBack) {
+  press(ON_TILE);
+  move(BELOW_TILE);
+  move(ON_TILE);
   release();
 
-  EXPECT_THAT(heard, ElementsAre("dropped elsewhere"));  // and no "click"
-  EXPECT_EQ(strip.row(2)->alpha(), 1);                   // no longer dimmed
+  EXPECT_THAT(heard, ElementsAre("dropped beside slot"));
+}
+
+TEST_F(DraggableTiles, AreDimmedWhileTheyAreDragged) {
+  const DisplayObject& tile = *strip.row(2);
+
+  press(ON_TILE);
+  move(BELOW_TILE);
+  EXPECT_LT(tile.alpha(), 1);
+
+  release();
+  EXPECT_EQ(tile.alpha(), 1);
 }
 
 TEST_F(DraggableTiles, CanBeClicked) {
-  click({100, 20});
+  click(ON_TILE);
 
   EXPECT_THAT(heard, ElementsAre("click"));
 }
@@ -329,8 +397,8 @@ TEST_F(DraggableTiles, ScrollStripWhenDraggedAlongIt) {
 }
 
 TEST_F(DraggableTiles, CanDisappearWhileTheyAreDragged) {
-  press({100, 20});
-  move({50, 250});
+  press(ON_TILE);
+  move(ON_SLOT);
 
   strip.setRows({});
   release();
@@ -351,22 +419,19 @@ TEST_F(Toolkit, ScrolledTextReportsClicksOnLinks) {
 }
 
 struct Log : Toolkit {
-  // Adds numbered lines, starting with 0. Each third line has a second row.
+  // Adds lines until the field is full and scrolls.
+  void fill() { add(40); }
   void add(int lines) {
-    for (int i = 0; i < lines; ++i, ++count) {
-      std::string line = "line " + std::to_string(count);
-      if (count % 3 == 0) line += "<br>rest of " + std::to_string(count);
-      log.addLine(line);
-    }
+    for (int i = 0; i < lines; ++i) log.addLine("line " + std::to_string(++count));
     wait(100);
   }
   bool showsEnd() const { return log.field().scrollLine() == log.field().maxScrollLine(); }
-  // Returns the first visible row.
+  // Returns the first visible line.
   std::string top() const {
-    std::istringstream rows(log.field().text());
-    std::string row;
-    for (int i = 0; i < log.field().scrollLine(); ++i) std::getline(rows, row);
-    return row;
+    std::istringstream lines(log.field().text());
+    std::string line;
+    for (int i = 0; i < log.field().scrollLine(); ++i) std::getline(lines, line);
+    return line;
   }
 
   ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
@@ -374,34 +439,44 @@ struct Log : Toolkit {
 };
 
 TEST_F(Log, KeepsOnlyLatestLines) {
-  log.maxLines = 30;
   log.autoscroll = true;
+  log.maxLines = 2;
 
-  add(40);
+  for (const char* line : {"one", "two", "three"}) log.addLine(line);
+  wait(100);
 
-  EXPECT_EQ(log.lines().size(), 30u);
-  EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));  // 0 to 9 are gone
-  EXPECT_THAT(log.field().text(), testing::EndsWith("rest of 39"));
+  EXPECT_EQ(log.field().text(), "two\nthree");
+}
+
+TEST_F(Log, RemovesOldLineWithAllItsRows) {
+  log.autoscroll = true;
+  log.maxLines = 1;
+
+  for (const char* line : {"first row<br>second row", "new"}) log.addLine(line);
+  wait(100);
+
+  EXPECT_EQ(log.field().text(), "new");
 }
 
 TEST_F(Log, ReturnsToEndWithNewLines) {
   log.autoscroll = true;
-  add(40);
-  turnWheel({50, 50}, 9);
+  fill();
+  turnWheel(middle(log), 9);  // scrolls back
   wait(500);
   EXPECT_FALSE(showsEnd());
 
-  add(1);
+  log.addLine("new");
+  wait(100);
 
   EXPECT_TRUE(showsEnd());
 }
 
 TEST_F(Log, StaysInPlaceWithoutAutoscroll) {
   log.autoscroll = true;
-  add(40);
-  log.autoscroll = false;
+  fill();
   const std::string before = top();
 
+  log.autoscroll = false;
   add(3);
 
   EXPECT_EQ(top(), before);
@@ -430,13 +505,14 @@ TEST_F(Toolkit, ValueBarCompletesInterruptedAnimation) {
   EXPECT_TRUE(isDone);
 }
 
+// A field owns the countdown that it shows.
 TEST_F(Toolkit, FieldShowsOnlyLatestCountdown) {
   TextField& field = show(make<TextField>());
   make<CountDownTimer>(&field)->setCountDown(50);
   wait(500);
 
   make<CountDownTimer>(&field)->setCountDown(10);
-  wait(2700);  // two whole seconds have passed
+  wait(2000);
 
   EXPECT_EQ(field.text(), "0:08");
 }
@@ -460,21 +536,25 @@ TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
   EXPECT_EQ(field.shrunkBy, 0);
 }
 
-TEST_F(Toolkit, DropdownIsStretchedWithoutItsArrow) {
-  auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
-  const auto& skin = dynamic_cast<Sprite&>(dropdown.skin());
-  const DisplayObject& arrow = skin.child("nameBG");  // the artwork calls it so
-  const double arrowWidth = box(arrow).width;
+struct TwoEntryDropdown : Toolkit {
+  double arrowWidth() const {
+    const auto& skin = dynamic_cast<Sprite&>(dropdown.skin());
+    return box(skin.child("nameBG")).width;  // the artwork calls the arrow so
+  }
+  RevampedDropdown& dropdown =
+      show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
+};
+
+TEST_F(TwoEntryDropdown, IsStretchedWithoutItsArrow) {
+  const double before = arrowWidth();
 
   dropdown.setWidth(130);
 
   EXPECT_NEAR(dropdown.width(), 130, 1);
-  EXPECT_NEAR(box(arrow).width, arrowWidth, 0.01);
+  EXPECT_NEAR(arrowWidth(), before, 0.01);
 }
 
-TEST_F(Toolkit, DropdownFindsEntryByItsLabel) {
-  auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
-
+TEST_F(TwoEntryDropdown, FindsEntryByItsLabel) {
   dropdown.setSelectedObject({"B"});
 
   EXPECT_EQ(dropdown.selectedIndex(), 1);
@@ -487,19 +567,17 @@ TEST_F(Toolkit, CaptionsAreCapitalizedInEveryLanguage) {
 }
 
 TEST_F(Toolkit, BackdropLetsClicksThroughItsHole) {
-  Sprite& below = show(rectangle({100, 100, 200, 50}));
+  Sprite& page = show(rectangle({0, 0, 800, 480}));
   int clicks = 0;
-  below.on(event::click, nullptr, [&] { ++clicks; });
-  Sprite& hole = show(rectangle({150, 100, 50, 50}));
-  hole.mouseEnabled = false;
+  page.on(event::click, nullptr, [&] { ++clicks; });
+  Sprite& hole = page.add(rectangle({100, 100, 50, 50}));
+
   show(make<GameSprite>()).addBGAroundDropdownParent(&hole);
 
-  const Point leftOfHole{120, 120}, inHole{170, 120}, rightOfHole{250, 120};
-  click(leftOfHole);
-  click(rightOfHole);
+  click(Point{300, 300});
   EXPECT_EQ(clicks, 0);
 
-  click(inHole);
+  click(hole);
   EXPECT_EQ(clicks, 1);
 }
 

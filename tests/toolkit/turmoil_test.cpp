@@ -46,10 +46,20 @@ struct Turmoil : Screen {
     return sprite && random(4) ? sprite : &layer;
   }
 
+  // Changes the display tree. Each change can cause events, whose handlers change it again.
+  void makeTurmoil() {
+    changesLeft = 20;
+    changeTree();
+    move({double(random(160)), double(random(160))});
+    if (random(2)) stage->pressPointer();
+    if (random(2)) stage->releasePointer();
+    wait(random(100));
+  }
+
   // Does something at random, such as moving or removing an object.
   void changeTree() {
-    if (budget <= 0) return;
-    --budget;
+    if (changesLeft <= 0) return;
+    --changesLeft;
     DisplayObject* object = any();
     Sprite* holder = anySprite();
     auto* sprite = dynamic_cast<Sprite*>(object);
@@ -91,19 +101,14 @@ struct Turmoil : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
   std::vector<Ref<DisplayObject>> all;
   std::mt19937 source{7};  // always the same numbers, so that a failure can be repeated
-  int budget = 0;          // actions left in this round, because each can cause others
+  int changesLeft = 0;
   const Ref<Sprite> handlers = make<Sprite>();  // owner of the event handlers
 };
 
-TEST_F(Turmoil, DisplayTreeStaysConsistent) {
-  constexpr int actionsPerRound = 20;
+// The changes are the same in each run.
+TEST_F(Turmoil, LeavesDisplayTreeConsistent) {
   for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
-    budget = actionsPerRound;
-    changeTree();
-    move({double(random(160)), double(random(160))});
-    if (random(2)) stage->pressPointer();
-    if (random(2)) stage->releasePointer();
-    wait(random(100));
+    makeTurmoil();
     expectConsistentTree();
   }
 }

@@ -97,14 +97,16 @@ TEST_F(Windows, ContentsAreCenteredWhateverTheirOrigin) {
   EXPECT_EQ(box(window->content()), before);
 }
 
-TEST_F(Windows, ShrinkToSmallerContent) {
+TEST_F(Windows, FitTheirContent) {
   const auto window = open();
+  window->setContent(panel(500, 200));
+  const Rect wide = box(window->background());
 
-  window->setContent(panel(300, 200));
+  window->setContent(panel(400, 200));
 
-  EXPECT_EQ(box(window->content()).width, 300);
-  EXPECT_TRUE(holds(box(window->background()), box(window->content())));
-  EXPECT_LT(box(window->background()).width, 300 + 60);
+  const Rect narrow = box(window->background());
+  EXPECT_EQ(narrow.width, wide.width - 100);
+  EXPECT_TRUE(holds(narrow, box(window->content())));
 }
 
 struct ClosingWindows : Windows {
@@ -157,29 +159,38 @@ struct CoveredPage : Windows {
     page->on(event::click, nullptr, [this] { ++clicks; });
     container->addToLayer(page, GameContainer::LAYER_PROJECT);
   }
+  // In spite of its name, the option only makes the shade transparent.
+  void openWithTransparentShade() { open({.canClickOutsideToClose = false}); }
+
+  static constexpr Point BESIDE_WINDOW{10, 100}, ON_RESOURCES{10, 10};
   int clicks = 0;
 };
 
 TEST_F(CoveredPage, GetsNoClicksBesideWindow) {
-  // This option only makes the shade transparent. A click outside never closes a window.
-  const BasicWindowOptions withoutShade{.canClickOutsideToClose = false};
-  const BasicWindowOptions usual, withResources{.showResources = true};
-  for (const BasicWindowOptions& options : {usual, withoutShade, withResources}) {
-    const auto window = open(options);
+  const auto window = open();
 
-    click({10, 100});
+  click(BESIDE_WINDOW);
 
-    EXPECT_EQ(clicks, 0);
-    EXPECT_TRUE(window->stage());
-    window->remove();
-  }
+  EXPECT_EQ(clicks, 0);
+  EXPECT_TRUE(window->stage());
 }
 
-TEST_F(CoveredPage, GetsClicksOnVisibleResources) {
+TEST_F(CoveredPage, GetsNoClicksThroughTransparentShade) {
+  openWithTransparentShade();
+
+  click(BESIDE_WINDOW);
+
+  EXPECT_EQ(clicks, 0);
+}
+
+// Some windows leave the player's gold and gems at the top of the screen visible.
+TEST_F(CoveredPage, GetsOnlyClicksOnVisibleResources) {
   open({.showResources = true});
 
-  click({10, 10});
+  click(BESIDE_WINDOW);
+  EXPECT_EQ(clicks, 0);
 
+  click(ON_RESOURCES);
   EXPECT_EQ(clicks, 1);
 }
 
@@ -221,24 +232,22 @@ struct KeptWindow : Windows {
 };
 
 TEST_F(KeptWindow, CanBeOpenedAgain) {
-  for (int time : {1, 2}) {
-    SCOPED_TRACE(time);
-    open(window);
-    EXPECT_TRUE(window->stage());
+  open(window);
+  window->close();
+  wait(600);
+  EXPECT_FALSE(window->stage());
 
-    click(window->closeBtn());
-    wait(600);
-    EXPECT_FALSE(window->stage());
-    EXPECT_FALSE(window->isRemoved());
-    EXPECT_EQ(window->position(), (Point{400, 240}));
-  }
+  open(window);
+
+  EXPECT_TRUE(window->stage());
+  EXPECT_EQ(window->position(), Droskans::CENTER());
 }
 
-// START_TWEEN reports that a window begins to close. Only windows that are destroyed afterwards
-// dispatch it.
+// Only windows that are destroyed afterwards report that they begin to close.
 TEST_F(KeptWindow, DoesNotReportThatItCloses) {
+  const Name beginsToClose = BasicWindow::START_TWEEN;
   int reports = 0;
-  window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++reports; });
+  window->on(beginsToClose, nullptr, [&] { ++reports; });
   open(window);
 
   window->close();
@@ -354,22 +363,21 @@ struct Dialogs : Windows {
   std::vector<std::string> answers;
 };
 
-// Each answer is reported together with the data that belong to the dialog.
 TEST_F(Dialogs, CloseAfterAnswer) {
-  const auto message = ask(RevampedDialogWindow::TYPE_OK);
-  click(message->closeBtn());
-  EXPECT_FALSE(message->stage());
+  const auto question = ask(RevampedDialogWindow::TYPE_YES_NO);
 
-  const auto accepted = ask(RevampedDialogWindow::TYPE_YES_NO);
-  click(accepted->yesBtn());
-  EXPECT_FALSE(accepted->stage());
+  click(question->noBtn());
 
-  const auto declined = ask(RevampedDialogWindow::TYPE_YES_NO);
-  click(declined->noBtn());
-  EXPECT_FALSE(declined->stage());
+  EXPECT_FALSE(question->stage());
+  EXPECT_THAT(sounds, ElementsAre("click"));
+}
+
+TEST_F(Dialogs, ReportAnswerWithTheirData) {
+  click(ask(RevampedDialogWindow::TYPE_OK)->closeBtn());
+  click(ask(RevampedDialogWindow::TYPE_YES_NO)->yesBtn());
+  click(ask(RevampedDialogWindow::TYPE_YES_NO)->noBtn());
 
   EXPECT_THAT(answers, ElementsAre("DIALOG_CLOSE/data", "DIALOG_YES/data", "DIALOG_NO/data"));
-  EXPECT_THAT(sounds, ElementsAre("click", "click", "click"));
 }
 
 TEST_F(Dialogs, TakeBackKeyForNo) {
@@ -393,17 +401,30 @@ TEST_F(Dialogs, CanBeClosedByCodeUnlessTheyAskQuestion) {
   EXPECT_TRUE(question->stage());
 }
 
-TEST_F(Dialogs, CloseAppUnlessPlayerAgrees) {
-  const auto fatalDialog = [this](RevampedDialogWindow::Type type) {
-    return ask(type, {.closeApp = true});
-  };
+// The game can't go on unless the player agrees.
+struct RequiredConsent : Dialogs {
+  const Ref<RevampedDialogWindow> question =
+      ask(RevampedDialogWindow::TYPE_YES_NO, {.closeApp = true});
+};
 
-  click(fatalDialog(RevampedDialogWindow::TYPE_YES_NO)->yesBtn());
+TEST_F(RequiredConsent, KeepsAppOpenIfPlayerAgrees) {
+  click(question->yesBtn());
+
   EXPECT_EQ(closed, 0);
-  click(fatalDialog(RevampedDialogWindow::TYPE_YES_NO)->noBtn());
+}
+
+TEST_F(RequiredConsent, ClosesAppIfPlayerDeclines) {
+  click(question->noBtn());
+
   EXPECT_EQ(closed, 1);
-  click(fatalDialog(RevampedDialogWindow::TYPE_OK)->closeBtn());
-  EXPECT_EQ(closed, 2);
+}
+
+TEST_F(Dialogs, CanCloseAppAfterFatalMessage) {
+  const auto message = ask(RevampedDialogWindow::TYPE_OK, {.closeApp = true});
+
+  click(message->closeBtn());
+
+  EXPECT_EQ(closed, 1);
 }
 
 TEST_F(Dialogs, StayOpenIfRequested) {
