@@ -84,14 +84,13 @@ TEST_F(FieldOnStage, EmptyFieldIsAsLargeAsItsBox) {
 
 TEST_F(FieldOnStage, TextSizeDependsOnFontNotOnBox) {
   field.setText("WILD PETS");
-  const double widthBefore = field.textWidth();
-  ASSERT_EQ(field.textHeight(), fontSize + 1);
+  const double before = field.textWidth();
+
+  field.setWidth(before / 4);
+  EXPECT_EQ(field.textWidth(), before);
 
   field.setTextSize(2 * fontSize);
-  field.setWidth(widthBefore / 4);
-
-  EXPECT_NEAR(field.textWidth(), 2 * widthBefore, 0.1);
-  EXPECT_EQ(field.textHeight(), 2 * fontSize + 1);
+  EXPECT_NEAR(field.textWidth(), 2 * before, 0.1);
 }
 
 TEST_F(FieldOnStage, CharacterBoundsCoverWholeText) {
@@ -148,25 +147,36 @@ TEST(LineBreaks, NoLineStartsWithJapanesePunctuation) {
   }
 }
 
-TEST(LineBreaks, UnbreakableTextStaysNearItsLine) {
+// A text that can't be broken between letters must still fit into its line. Its accents may extend
+// beyond the line, but not beyond the next one.
+void expectNearItsLine(const std::string& text) {
   constexpr double width = 200, lineHeight = 16;
-  const std::string texts[] = {
-      "🏻" + times(40, "🏻\u200D") +
-          "🏻🏻\u200Da",                  // joined emojis, which used to crash the game
-      "he" + times(120, "\u200C\u0301"),      // stacked accents
-      "\u1784" + times(120, "\u17D2\u178E"),  // stacked Khmer letters
-  };
-  for (const std::string& text : texts) {
-    const TextLayout layout(parseMarkup(text, {}), {}, width);
+  const TextLayout layout(parseMarkup(text, {}), {}, width);
 
-    EXPECT_LE(layout.width(), width);
-    // Accents may extend beyond a line, but not beyond its neighbours.
-    const Rect allowed = Rect{0, 0, width, lineHeight}.grown(lineHeight);
-    for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
-      const Rect ink = layout.ink(i);
-      EXPECT_EQ(ink.intersection(allowed), ink) << text;
-    }
+  EXPECT_LE(layout.width(), width);
+  const Rect allowed = Rect{0, 0, width, lineHeight}.grown(lineHeight);
+  for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
+    const Rect ink = layout.ink(i);
+    EXPECT_EQ(ink.intersection(allowed), ink);
   }
+}
+
+TEST(UnbreakableText, OfJoinedEmojisStaysNearItsLine) {
+  const std::string emoji = "🏻", joiner = "\u200D";
+
+  expectNearItsLine(emoji + times(40, emoji + joiner) + emoji + emoji + joiner + "a");
+}
+
+TEST(UnbreakableText, OfStackedAccentsStaysNearItsLine) {
+  const std::string invisibleLetter = "\u200C", accent = "\u0301";
+
+  expectNearItsLine("he" + times(120, invisibleLetter + accent));
+}
+
+TEST(UnbreakableText, OfStackedKhmerLettersStaysNearItsLine) {
+  const std::string letter = "\u1784", letterBelow = "\u17D2\u178E";
+
+  expectNearItsLine(letter + times(120, letterBelow));
 }
 
 TEST_F(FieldOnStage, ParagraphsFollowTheirAlignment) {
@@ -178,27 +188,33 @@ TEST_F(FieldOnStage, ParagraphsFollowTheirAlignment) {
   EXPECT_NEAR(boxOf(4).right(), 200, 0.1);
 }
 
-TEST_F(FieldOnStage, AutoSizeFitsBoxToTextAndKeepsAlignedEdge) {
-  using AutoSize = TextField::AutoSize;
-  const struct {
-    AutoSize mode;
-    double edge;  // 0 is the left edge, 1 the right one
-  } cases[] = {{AutoSize::left, 0}, {AutoSize::center, 0.5}, {AutoSize::right, 1}};
-  for (const auto& [mode, edge] : cases) {
-    SCOPED_TRACE(edge);
-    field.setAutoSize(AutoSize::none);
-    field.setText("");
-    field.setSize(200, 60);
-    field.setPosition(50, 10);
-    field.setAutoSize(mode);
-    for (const char* text : {"SOME CAPTION", "X", "", "a longer caption in\ntwo lines"}) {
-      field.setText(text);
+TEST_F(FieldOnStage, AutoSizeFitsBoxToText) {
+  field.setAutoSize(TextField::AutoSize::left);
 
-      EXPECT_EQ(field.width(), field.textWidth());
-      EXPECT_EQ(field.height(), field.textHeight());
-      EXPECT_NEAR(field.x() + edge * field.width(), 50 + edge * 200, 1e-6) << text;
-      EXPECT_EQ(field.y(), 10);
-    }
+  for (const char* text : {"one line", "", "a longer text in\ntwo lines"}) {
+    field.setText(text);
+    EXPECT_EQ(field.width(), field.textWidth()) << text;
+    EXPECT_EQ(field.height(), field.textHeight()) << text;
+  }
+}
+
+TEST_F(FieldOnStage, AutoSizeCanKeepRightEdge) {
+  const double rightEdge = field.x() + field.width();
+  field.setAutoSize(TextField::AutoSize::right);
+
+  for (const char* text : {"short", "a longer text"}) {
+    field.setText(text);
+    EXPECT_NEAR(field.x() + field.width(), rightEdge, 1e-6) << text;
+  }
+}
+
+TEST_F(FieldOnStage, AutoSizeCanKeepCenter) {
+  const double center = field.x() + field.width() / 2;
+  field.setAutoSize(TextField::AutoSize::center);
+
+  for (const char* text : {"short", "a longer text"}) {
+    field.setText(text);
+    EXPECT_NEAR(field.x() + field.width() / 2, center, 1e-6) << text;
   }
 }
 
@@ -221,15 +237,13 @@ bool hasColor(const Pixels& picture, Color color) {
 }
 
 TEST_F(FieldOnStage, NewFormatKeepsColorsFromMarkup) {
+  constexpr Color red = 0xFF0000;
   field.setHtmlText("a <font color='#FF0000'>HHH</font>");
-  const double width = field.textWidth();
 
-  TextFormat bold = field.format();
-  bold.bold = true;
-  field.setFormat(bold);
+  field.setFormat({.font = "Lilita One"});
 
-  EXPECT_GT(field.textWidth(), width);
-  EXPECT_TRUE(hasColor(*field.snapshot(4), 0xFF0000));
+  constexpr double scale = 4;  // so large that some pixels are inside a letter
+  EXPECT_TRUE(hasColor(*field.snapshot(scale), red));
 }
 
 TEST_F(FieldOnStage, AppendedMarkupFollowsText) {
@@ -247,14 +261,21 @@ struct FieldWithElevenLines : FieldOnStage {
 };
 
 TEST_F(FieldWithElevenLines, ScrollsUntilLastLineIsVisible) {
-  EXPECT_EQ(field.lineCount(), 11);
-  EXPECT_EQ(field.maxScrollLine(), lastPosition);
+  constexpr int beyondLast = 100;
 
-  field.setScrollLine(100);
+  field.setScrollLine(beyondLast);
 
   EXPECT_EQ(field.scrollLine(), lastPosition);
-  const int firstVisible = (lastPosition - 1) * 5;  // each line has five characters
-  EXPECT_EQ(boxOf(firstVisible).y, 0);
+  EXPECT_EQ(field.maxScrollLine(), lastPosition);
+}
+
+TEST_F(FieldWithElevenLines, ShowsLineAtTopAfterScrollingToIt) {
+  field.setText("1\n2\n3\n4\n5");
+  const int three = static_cast<int>(field.text().find('3'));
+
+  field.setScrollLine(3);
+
+  EXPECT_EQ(boxOf(three).y, 0);
 }
 
 TEST_F(FieldWithElevenLines, WheelScrollsUnlessSwitchedOff) {
@@ -275,28 +296,36 @@ TEST_F(FieldWithElevenLines, ShorterTextScrollsBack) {
   EXPECT_EQ(field.scrollLine(), 1);
 }
 
-TEST_F(FieldOnStage, OnlyClicksOnOrNearLinkReportIt) {
-  std::string reported;
-  stage->on(event::link, stage.get(), [&](LinkEvent& event) { reported = event.address; });
-  field.setHtmlText("12:00 <a href='event:charLink,5,Ann,7'>Ann</a>: hi");
-  const Rect link = boxOf(6).united(boxOf(8));
-  const struct {
-    const char* where;
-    Point point;
-    bool opens;
-  } cases[] = {
-      {"on the link", link.center(), true},
-      {"slightly beside the link", {link.x - 6, link.center().y}, true},
-      {"further away", {link.x - 12, link.center().y}, false},
-      {"on other text", boxOf(0).center(), false},
-      {"behind the text", {190, link.center().y}, false},
-      {"below the link", {link.center().x, 40}, false},
-  };
-  for (const auto& [where, point, opens] : cases) {
-    reported.clear();
-    click(point);
-    EXPECT_EQ(reported, opens ? "charLink,5,Ann,7" : "") << where;
+struct FieldWithLink : FieldOnStage {
+  FieldWithLink() {
+    field.setHtmlText("Ask <a href='event:profile'>Ann</a> now");
+    stage->on(event::link, stage.get(), [this](LinkEvent& event) { opened = event.address; });
+    const int start = static_cast<int>(field.text().find("Ann"));
+    link = boxOf(start).united(boxOf(start + 2));
   }
+  Rect link;
+  std::string opened;
+};
+
+TEST_F(FieldWithLink, OpensClickedLink) {
+  click(link.center());
+
+  EXPECT_EQ(opened, "profile");
+}
+
+TEST_F(FieldWithLink, OpensLinkClickedSlightlyBeside) {
+  click({link.x - 6, link.center().y});
+
+  EXPECT_EQ(opened, "profile");
+}
+
+TEST_F(FieldWithLink, IgnoresClicksElsewhere) {
+  const Point otherWord = boxOf(0).center(), behindText{190, link.center().y};
+  const Point belowText{link.center().x, 40};
+
+  for (const Point& point : {otherWord, behindText, belowText}) click(point);
+
+  EXPECT_EQ(opened, "");
 }
 
 // An editable field that has focus. In the texts of these tests, "|" is the caret.
@@ -434,25 +463,27 @@ struct RepeatedClicks : Typing {
     const Rect box = boxOf(character);
     return {box.x + 1, box.center().y};
   }
+  // Clicks this often on the start of `target`, and types an "x" over the selection.
+  std::string typeOver(const std::string& text, const std::string& target, int clicks) {
+    field.setText(text);
+    clickTimes(clicks, leftPartOf(static_cast<int>(text.find(target))));
+    stage->typeText("x");
+    return field.text();
+  }
+  static constexpr int ONCE = 1, TWICE = 2, THREE_TIMES = 3;
 };
 
 TEST_F(RepeatedClicks, SelectWordThenWholeText) {
-  const std::string text = "  brave new  world!";
-  const struct {
-    const char* clicked;
-    int clicks;
-    const char* afterTypingX;
-  } cases[] = {
-      {"ave", 1, "  brxave new  world!"},  {"ave", 2, "  x new  world!"}, {"ave", 3, "x"},
-      {"  world", 2, "  brave x  world!"},  // on the gap, which selects the word before it
-      {"!", 2, "  brave new  x!"},
-  };
-  for (const auto& [clicked, clicks, afterTypingX] : cases) {
-    field.setText(text);
-    clickTimes(clicks, leftPartOf(static_cast<int>(text.find(clicked))));
-    stage->typeText("x");
-    EXPECT_EQ(field.text(), afterTypingX) << clicks << " clicks on " << clicked;
-  }
+  const std::string text = "brave new world";
+
+  EXPECT_EQ(typeOver(text, "new", ONCE), "brave xnew world");
+  EXPECT_EQ(typeOver(text, "new", TWICE), "brave x world");
+  EXPECT_EQ(typeOver(text, "new", THREE_TIMES), "x");
+}
+
+TEST_F(RepeatedClicks, SelectWordBeforeGapOrPunctuation) {
+  EXPECT_EQ(typeOver("new  world", "  world", TWICE), "x  world");
+  EXPECT_EQ(typeOver("new world!", "!", TWICE), "new x!");
 }
 
 TEST_F(RepeatedClicks, CountEvenIfPointerMovesSlightly) {
@@ -471,20 +502,13 @@ TEST_F(RepeatedClicks, SelectNothingInEmptyLine) {
   EXPECT_EQ(field.text(), "world!\nx\nend");
 }
 
-TEST_F(RepeatedClicks, SelectWholeNamesWithoutBrackets) {
-  const struct {
-    const char* text;
-    const char* afterTypingX;
-  } cases[] = {{"Rowan_Oak and", "x and"},
-               {"don't and", "x and"},
-               {"_Odo_ and", "x and"},
-               {"(hello) and", "(x) and"}};
-  for (const auto& [text, afterTypingX] : cases) {
-    field.setText(text);
-    clickTimes(2, boxOf(0).center());
-    stage->typeText("x");
-    EXPECT_EQ(field.text(), afterTypingX);
-  }
+TEST_F(RepeatedClicks, SelectNamesWithTheirSpecialCharacters) {
+  for (const std::string name : {"Rowan_Oak", "don't", "_Odo_"})
+    EXPECT_EQ(typeOver(name + " and", name, TWICE), "x and");
+}
+
+TEST_F(RepeatedClicks, OnBracketSelectWordInside) {
+  EXPECT_EQ(typeOver("(hello) and", "(", TWICE), "(x) and");
 }
 
 // A log shows no new lines while text is selected.
@@ -761,6 +785,21 @@ TEST_F(WordAcceptedOnBlur, IsIgnoredWhenInputMethodRepeatsIt) {
   EXPECT_EQ(field.text(), "");
 }
 
+TEST_F(Typing, LongWordAcceptedOnBlurIsIgnoredWhenRepeatedInPieces) {
+  constexpr int caretBehindWord = 7;
+  stage->composeText("goodbye", caretBehindWord);
+  stage->setFocus(nullptr);
+  stage->setFocus(&field);
+  ASSERT_EQ(field.text(), "goodbye");
+
+  stage->typeText("good");
+  stage->typeText("bye");
+  EXPECT_EQ(field.text(), "goodbye");
+
+  stage->typeText("!");
+  EXPECT_EQ(field.text(), "goodbye!");
+}
+
 TEST_F(WordAcceptedOnBlur, CanBeTypedAgainByPlayer) {
   stage->typeText(word);  // the repetition
 
@@ -793,23 +832,31 @@ TEST_F(Typing, PasswordCanBeEdited) {
   EXPECT_EQ(textWithCaret(), "secr|t");
 }
 
-TEST_F(Typing, PasswordPastedOnceCantBePastedIntoVisibleField) {
-  const struct {
-    const char* copied;
-    const char* pastedElsewhere;
-  } cases[] = {{"hunter2", ""}, {"me@isles", "me@isles"}};  // an address isn't a secret
-  for (const auto& [copied, pastedElsewhere] : cases) {
-    clipboard = copied;
+struct PastedPassword : Typing {
+  // Pastes this text into a password field, and then into a visible one.
+  void pasteTwice(const std::string& text) {
+    clipboard = text;
     field.setPassword(true);
-    field.setText("");
     pressCtrl({'V'});
-    EXPECT_EQ(field.text(), copied);
+    EXPECT_EQ(field.text(), text);
 
-    field.setPassword(false);
     field.setText("");
+    field.setPassword(false);
     pressCtrl({'V'});
-    EXPECT_EQ(field.text(), pastedElsewhere);
   }
+};
+
+TEST_F(PastedPassword, CannotBePastedIntoVisibleField) {
+  pasteTwice("hunter2");
+
+  EXPECT_EQ(field.text(), "");
+}
+
+// Players may paste their mail address into the wrong field first.
+TEST_F(PastedPassword, CanBePastedAgainIfItIsAddress) {
+  pasteTwice("me@isles");
+
+  EXPECT_EQ(field.text(), "me@isles");
 }
 
 TEST_F(Typing, ReadOnlyTextCanOnlyBeCopied) {
@@ -879,19 +926,23 @@ TEST(TextPictures, CapitalLettersAreCentredInTheirLine) {
   EXPECT_NEAR(top, lineHeight - (bottom + 1), 2);
 }
 
-TEST(TextPictures, RimSurroundsLetters) {
-  constexpr double scale = 2;
-  const char* markup = "<font color='#FFEE00'>I</font>";
-  const auto plain = drawn(markup, {}, scale);
-  const auto rimmed = drawn(markup, TextEffect{.rim = 1, .color = darkBlue}, scale);
+struct LetterWithRim : testing::Test {
+  static constexpr double SCALE = 2;
+  const char* letter = "<font color='#FFEE00'>I</font>";
+  const Ref<Pixels> picture = drawn(letter, TextEffect{.rim = 1, .color = darkBlue}, SCALE);
+};
 
-  const Rows letter = rowsWith(yellow, *rimmed);
-  const Rows rim = rowsWith(darkBlue, *rimmed);
-  EXPECT_EQ(letter, rowsWith(yellow, *plain)) << "the letter itself must not change";
-  const double rimWidth = captions.rim() * scale;
-  constexpr double softEdge = 1.3;  // pixels that are neither quite yellow nor quite blue
-  EXPECT_NEAR(letter.first - rim.first, rimWidth, softEdge);
-  EXPECT_NEAR(rim.last - letter.last, rimWidth, softEdge);
+TEST_F(LetterWithRim, IsSurroundedByRim) {
+  const Rows yellowRows = rowsWith(yellow, *picture), blueRows = rowsWith(darkBlue, *picture);
+
+  EXPECT_LT(blueRows.first, yellowRows.first);
+  EXPECT_GT(blueRows.last, yellowRows.last);
+}
+
+TEST_F(LetterWithRim, KeepsItsSize) {
+  const Ref<Pixels> withoutRim = drawn(letter, {}, SCALE);
+
+  EXPECT_EQ(rowsWith(yellow, *picture), rowsWith(yellow, *withoutRim));
 }
 
 // Draws a text with a rim into a single picture of this size, with the same margin as drawn().

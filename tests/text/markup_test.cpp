@@ -176,21 +176,25 @@ void expectConsistentLines(const TextLayout& layout, std::mt19937& random) {
   }
 }
 
+void expectValid(const StyledText& styled) {
+  ASSERT_TRUE(g_utf8_validate(styled.text.data(), styled.text.size(), nullptr));
+  const int formatted = styled.runs.empty() ? 0 : styled.runs.back().end;
+  ASSERT_EQ(formatted, static_cast<int>(styled.text.size()));
+}
+
+// The texts are the same in each run.
 TEST(Markup, RandomTextsAreParsedAndLaidOut) {
   std::mt19937 random(11);
-  for (int round = 0; round < 1500; ++round) {
+  for (int round = 0; round < 1500 && !HasFatalFailure(); ++round) {
     const std::string markup = randomMarkup(random);
     SCOPED_TRACE(markup);
 
     const StyledText styled = parseMarkup(markup, {});
-    ASSERT_TRUE(g_utf8_validate(styled.text.data(), styled.text.size(), nullptr));
-    const int formatted = styled.runs.empty() ? 0 : styled.runs.back().end;
-    ASSERT_EQ(formatted, static_cast<int>(styled.text.size()));
+    expectValid(styled);
 
-    std::optional<double> wrapWidth;
-    if (random() % 2) wrapWidth = random() % 100;
-    expectConsistentLines(TextLayout(styled, {}, wrapWidth), random);
-    if (HasFatalFailure()) return;
+    const double width = random() % 100;
+    expectConsistentLines(TextLayout(styled, {}, width), random);
+    expectConsistentLines(TextLayout(styled, {}, {}), random);
   }
 }
 
@@ -205,15 +209,21 @@ TEST(Markup, IsCutAfterHundredThousandBytes) {
   }
 }
 
-// Pango takes too long to break such a word, so it must be divided first.
-TEST(LongWord, IsLaidOutQuickly) {
-  const StyledText word = parseMarkup(std::string(100'000, 'x'), {});
-
+// Returns the processor time that it takes to break a text into lines.
+double secondsToLayOut(const std::string& text) {
+  const StyledText styled = parseMarkup(text, {});
   const std::clock_t start = std::clock();
-  const TextLayout layout(word, {}, 200);
-  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+  const TextLayout layout(styled, {}, 200);
+  return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
 
-  EXPECT_LT(seconds, 5);
+// Pango takes minutes to break such a long word, so the layout divides it first.
+TEST(LongWord, TakesNotMuchLongerThanManyShortOnes) {
+  std::string shortWords;
+  for (int i = 0; i < 10'000; ++i) shortWords += "some word ";
+  const std::string longWord(shortWords.size(), 'x');
+
+  EXPECT_LT(secondsToLayOut(longWord), 20 * secondsToLayOut(shortWords));
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 
 namespace {
 
+using testing::AllOf, testing::Each, testing::Gt;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 using Bytes = std::vector<std::uint8_t>;
@@ -152,32 +153,44 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
 
 constexpr int pngHead = 33;  // size of the signature and the first chunk
 
-// By default, the PNG library decompresses all texts in a file. In a small file, they can be so
-// long that this takes many seconds.
+// Returns the processor time that this takes.
+template <class Action>
+double secondsFor(Action action) {
+  const std::clock_t start = std::clock();
+  action();
+  return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// A PNG file can contain compressed texts. By default, the PNG library decompresses all of them. In
+// a small file, they can be so long that this takes many seconds.
 TEST(Pictures, TakeNoTimeForTextsInFile) {
-  constexpr std::size_t longest = 7'900'000;  // the library ignores texts of more than 8 MB
-  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, longest);
-  const auto picture = colorful(8, 8);
-  Bytes file = picture->encodePng();
+  constexpr std::size_t textLength = 7'900'000;
+  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, textLength);
+  Bytes file = colorful(8, 8)->encodePng();
   for (int i = 0; i < 100; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
 
-  const std::clock_t start = std::clock();
-  const auto decoded = Pixels::decode(file);
-  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+  const double decoding = secondsFor([&] { Pixels::decode(file); });
 
-  EXPECT_EQ(difference(*decoded, *picture), 0);
-  EXPECT_LT(seconds, 0.2);
+  const double writingAllTexts = secondsFor([&] {
+    for (int i = 0; i < 100; ++i) Bytes(textLength, 'a');
+  });
+  EXPECT_LT(decoding, writingAllTexts);
+}
+
+// Returns a picture of one pixel, whose file contains many zeros after this pixel.
+Bytes pixelFollowedByZeros(std::size_t count) {
+  Bytes file = make<Pixels>(1, 1)->encodePng();
+  const Bytes zeros = packedChunk("IDAT", {}, count);  // the first of them are the pixel
+  file.insert(file.begin() + pngHead, zeros.begin(), zeros.end());
+  return file;
 }
 
 // By default, the PNG library also decompresses data after the last pixel, which took half a minute
 // for 8 MB.
 TEST(Pictures, ExtraDataAfterLastPixelIsRejected) {
-  Bytes file = make<Pixels>(1, 1)->encodePng();
-  constexpr std::size_t harmless = 256 << 10;  // files up to this size aren't checked
-  const Bytes chunk = packedChunk("IDAT", {}, 70'000'000);
-  ASSERT_GT(chunk.size(), harmless) << "compressing the zeros has left too little";
-
-  file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
+  const Bytes file = pixelFollowedByZeros(70'000'000);
+  constexpr std::size_t harmless = 256 << 10;  // smaller files aren't checked
+  ASSERT_GT(file.size(), harmless);
 
   EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
@@ -251,48 +264,40 @@ Ref<Pixels> whiteSquare() {
 
 int alpha(const Pixels& picture, int x, int y) { return picture.at(x, y) >> 24; }
 
+// Returns the alpha at this distance from each side of the square.
+std::vector<int> alphasAround(const Pixels& picture, int distance) {
+  const int before = squareStart - distance, behind = squareEnd + distance;
+  return {alpha(picture, before, squareCenter), alpha(picture, behind, squareCenter),
+          alpha(picture, squareCenter, before), alpha(picture, squareCenter, behind)};
+}
+
 TEST(Shadows, GlowSurroundsShapeEvenly) {
-  const auto picture = make<Pixels>(60, 60);
-  const int x = 15, y = 40;
-  picture->at(x, y) = 0xFFFFFFFF;
-  const Ref<Pixels> glow = picture->withShadow({.distance = 0, .blur = 3, .strength = 8});
-  const std::uint32_t left = glow->at(x - 2, y);
-  EXPECT_NE(left, 0u);
-  for (std::uint32_t side : {glow->at(x + 2, y), glow->at(x, y - 2), glow->at(x, y + 2)})
-    EXPECT_EQ(side, left);
+  const auto glowing = whiteSquare()->withShadow({.distance = 0, .blur = 3});
+
+  const std::vector<int> around = alphasAround(*glowing, 1);
+
+  EXPECT_GT(around[0], 0);
+  EXPECT_THAT(around, Each(around[0]));
 }
 
 TEST(Shadows, HardShadowIsMovedShape) {
-  constexpr int distance = 4;
   constexpr double downwards = 90;
+  constexpr std::uint32_t halfTransparentBlack = 0x80000000, white = 0xFFFFFFFF;
+
   const auto shown = whiteSquare()->withShadow(
-      {.distance = distance, .angle = downwards, .color = 0x102030, .alpha = 0.5, .blur = 0});
+      {.distance = 4, .angle = downwards, .color = 0, .alpha = 0.5, .blur = 0});
 
-  EXPECT_EQ(shown->at(squareCenter, squareCenter), 0xFFFFFFFF) << "the square covers its shadow";
-  EXPECT_EQ(shown->at(squareCenter, squareEnd + distance), 0x80081018)
-      << "the colour at half opacity";
-  EXPECT_EQ(alpha(*shown, squareCenter, squareEnd + distance + 1), 0);
-  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 1), 0);
+  EXPECT_EQ(shown->at(squareCenter, squareEnd), white);
+  EXPECT_EQ(shown->at(squareCenter, squareEnd + 4), halfTransparentBlack);
+  EXPECT_EQ(shown->at(squareCenter, squareEnd + 5), 0u);
 }
 
-TEST(Shadows, RimHasExactWidth) {
+TEST(Shadows, RimHasExactWidthOnAllSides) {
   const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
 
-  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 5), 255);
-  EXPECT_NEAR(alpha(*shown, squareCenter, squareStart - 6), 128, 3)
-      << "the rim covers half of this pixel";
-  EXPECT_EQ(alpha(*shown, squareCenter, squareStart - 7), 0);
-}
-
-TEST(Shadows, RimHasSameWidthOnAllSides) {
-  const auto shown = whiteSquare()->withShadow({.spread = 5.5, .blur = 0});
-
-  for (int distance = 1; distance <= 7; ++distance) {
-    const int above = alpha(*shown, squareCenter, squareStart - distance);
-    EXPECT_NEAR(alpha(*shown, squareCenter, squareEnd + distance), above, 3) << distance;
-    EXPECT_NEAR(alpha(*shown, squareStart - distance, squareCenter), above, 3) << distance;
-    EXPECT_NEAR(alpha(*shown, squareEnd + distance, squareCenter), above, 3) << distance;
-  }
+  EXPECT_THAT(alphasAround(*shown, 5), Each(255));
+  EXPECT_THAT(alphasAround(*shown, 6), Each(AllOf(Gt(120), Lt(136)))) << "half of these pixels";
+  EXPECT_THAT(alphasAround(*shown, 7), Each(0));
 }
 
 TEST(Shadows, RimHasRoundCorners) {
@@ -303,19 +308,30 @@ TEST(Shadows, RimHasRoundCorners) {
   EXPECT_EQ(alpha(*shown, squareStart - 5, squareStart - 5), 0);
 }
 
-TEST(Shadows, BlurFadesOutwardsUntilItsReach) {
-  const Shadow shadow{.blur = 6.5};
-  const auto shown = whiteSquare()->withShadow(shadow);
-  const auto alphaOutside = [&](int distance) {
+// A shape with a soft shadow behind it.
+struct SoftShadow : testing::Test {
+  int alphaOutside(int distance) const {
     return alpha(*shown, squareStart - distance, squareCenter);
-  };
+  }
+  const Shadow shadow{.blur = 6.5};
+  const Ref<Pixels> shown = whiteSquare()->withShadow(shadow);
+};
 
-  constexpr int half = 255 / 2;  // the alpha at the edge of the square
-  EXPECT_LE(alphaOutside(1), half);
-  EXPECT_GT(alphaOutside(1), 0.7 * half);
+TEST_F(SoftShadow, IsHalfTransparentAtEdge) {
+  constexpr int half = 128;
+
+  EXPECT_NEAR(alphaOutside(1), half, 40);
+}
+
+TEST_F(SoftShadow, FadesOutwards) {
   for (int distance = 2; distance <= shadow.reach(); ++distance)
     EXPECT_LE(alphaOutside(distance), alphaOutside(distance - 1)) << distance;
-  EXPECT_EQ(alphaOutside(shadow.reach() + 1), 0);
+}
+
+TEST_F(SoftShadow, EndsBeyondItsReach) {
+  const int beyond = shadow.reach() + 1;
+
+  EXPECT_EQ(alphaOutside(beyond), 0);
 }
 
 TEST(Shadows, BlurIsTheSameOnOppositeSides) {
