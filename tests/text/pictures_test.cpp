@@ -11,7 +11,7 @@
 
 namespace {
 
-using testing::AllOf, testing::Each, testing::Gt;
+using testing::AllOf, testing::Each, testing::Gt, testing::Lt;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 using Bytes = std::vector<std::uint8_t>;

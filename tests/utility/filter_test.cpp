@@ -25,18 +25,21 @@ TEST_F(WordFilter, AllowsTextsWithoutBlockedWords) {
   }
 }
 
-TEST_F(WordFilter, MasksBlockedWordsButNotAllowedOnes) {
-  const struct {
-    const char *text, *masked;
-  } cases[] = {{"Rat!", "***!"},
-               {"ratRAT", "******"},
-               {"rat pirate rat", "*** pirate ***"},
-               {"pirates", "pi***es"},  // only "pirate" itself is allowed
-               {"a1rat", "a1***"}};
-  for (const auto& [text, masked] : cases) {
+TEST_F(WordFilter, MasksBlockedWordWhereverItIs) {
+  block("<word>rat</word>");
+
+  for (const auto& [text, masked] :
+       {std::pair{"Rat!", "***!"}, {"ratRAT", "******"}, {"1rat", "1***"}}) {
     EXPECT_EQ(Filter::filter(text), masked);
     EXPECT_FALSE(Filter::allow(text)) << text;
   }
+}
+
+TEST_F(WordFilter, KeepsOnlyExactlyAllowedWord) {
+  block("<word>rat</word> <allow>pirate</allow>");
+
+  EXPECT_EQ(Filter::filter("rat pirate rat"), "*** pirate ***");
+  EXPECT_EQ(Filter::filter("pirates"), "pi***es");
 }
 
 TEST_F(WordFilter, WritesOneStarForEachLetterInAnyLanguage) {

@@ -84,17 +84,19 @@ TEST(IntegerList, ReadsOddEntriesAsZero) {
   EXPECT_TRUE(getIntVectorFromString("").empty());
 }
 
+static Rect hitboxOf(const char* xml) {
+  pugi::xml_document document;
+  document.load_string(xml);
+  return getHitboxFromXML(document.document_element());
+}
+
 TEST(Hitbox, UsesDefaultsForMissingNumbers) {
-  constexpr Rect standard{-50, -140, 100, 140};
-  const struct {
-    const char* xml;
-    Rect hitbox;
-  } cases[] = {{"<pet hitbox='1,2,3,4,5'/>", {1, 2, 3, 4}},
-               {"<pet hitbox='10,20'/>", {10, 20, standard.width, standard.height}},
-               {"<pet/>", standard}};
-  for (const auto& [xml, hitbox] : cases) {
-    pugi::xml_document document;
-    document.load_string(xml);
-    EXPECT_EQ(getHitboxFromXML(document.document_element()), hitbox) << xml;
-  }
+  const Rect standard = hitboxOf("<pet/>");
+  EXPECT_EQ(standard, (Rect{-50, -140, 100, 140}));
+
+  EXPECT_EQ(hitboxOf("<pet hitbox='10,20'/>"), (Rect{10, 20, standard.width, standard.height}));
+}
+
+TEST(Hitbox, IgnoresFurtherNumbers) {
+  EXPECT_EQ(hitboxOf("<pet hitbox='1,2,3,4,5'/>"), (Rect{1, 2, 3, 4}));
 }

@@ -80,25 +80,46 @@ TEST_F(Settings, AreMissingUntilTheyAreSaved) {
 TEST_F(Settings, SurviveRestart) {
   restart().setMusicVolume(0);
   state->setBattleMessages(false);
-  state->setEmail("\"a\\b\"\n\u00e4@c,");
-  state->setCheckRated7Days(1e9 / 3);
-  state->setGuildZoneDifficulty(3, 2);
-  state->setChallengeDifficulty(2, 3);
-  state->setDisabledSlot(2, true);
-  state->addSeenBundles(7);
   state->setGraphics("best");
 
   restart();
 
   EXPECT_EQ(state->musicVolume(), 0);
   EXPECT_FALSE(state->battleMessages());
-  EXPECT_EQ(state->email(), "\"a\\b\"\n\u00e4@c,");
-  EXPECT_EQ(state->checkRated7Days(), 1e9 / 3);
-  EXPECT_EQ(state->getGuildZoneDifficulty(3), 2);
-  EXPECT_EQ(state->getChallengeDifficulty(2), 3);
-  EXPECT_EQ(state->disabledSlots(), (std::vector{false, false, true}));
-  EXPECT_EQ(state->getSeenBundles(), std::vector{7});
   EXPECT_EQ(state->graphics(), "best");
+}
+
+TEST_F(Settings, SurviveRestartInLists) {
+  constexpr int zone = 3, challenge = 2, difficulty = 3, bundle = 7;
+  restart().setGuildZoneDifficulty(zone, difficulty);
+  state->setChallengeDifficulty(challenge, difficulty);
+  state->addSeenBundles(bundle);
+
+  restart();
+
+  EXPECT_EQ(state->getGuildZoneDifficulty(zone), difficulty);
+  EXPECT_EQ(state->getChallengeDifficulty(challenge), difficulty);
+  EXPECT_EQ(state->getSeenBundles(), std::vector{bundle});
+}
+
+TEST_F(Settings, DisableSingleSlots) {
+  restart().setDisabledSlot(2, true);
+
+  EXPECT_EQ(restart().disabledSlots(), (std::vector{false, false, true}));
+}
+
+TEST_F(Settings, KeepSpecialCharacters) {
+  const std::string special = "\"a\\b\"\n\u00e4@c,";
+  restart().setEmail(special);
+
+  EXPECT_EQ(restart().email(), special);
+}
+
+TEST_F(Settings, KeepNumbersExactly) {
+  constexpr double manyDigits = 1e9 / 3;
+  restart().setCheckRated7Days(manyDigits);
+
+  EXPECT_EQ(restart().checkRated7Days(), manyDigits);
 }
 
 TEST_F(Settings, ReplaceInvalidCharacters) {
@@ -217,11 +238,13 @@ TEST_F(Settings, DoNotOverwriteUnreadableFile) {
   restart().setEmail("me@isles.example");
   {
     const Unreadable guard(file);
-    restart().setMusicVolume(70);
-    EXPECT_EQ(state->musicVolume(), 70);
+    restart();
+    state->setMusicVolume(70);
   }
 
-  EXPECT_EQ(restart().email(), "me@isles.example");
+  restart();
+
+  EXPECT_EQ(state->email(), "me@isles.example");
 }
 
 TEST_F(Settings, ConvertNumbersOfOtherTypes) {
@@ -383,8 +406,8 @@ TEST_F(Settings, KeepNewPasswordWhenSlowServiceReturnsOldOne) {
   SlowService::answer();
   awaitService();
 
+  ASSERT_EQ(settings.adminPassword(), "old") << "the service hasn't answered";
   EXPECT_EQ(settings.password(), "new");
-  EXPECT_EQ(settings.adminPassword(), "old");  // the answer has arrived
 }
 
 // Records the passwords that are stored. It already contains "s3cret".

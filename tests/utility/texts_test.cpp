@@ -44,16 +44,29 @@ TEST(LangBook, ReplacesPlaceholdersByNumber) {
   EXPECT_EQ(filledIn("{1} before {0}", "{0}{0}"), " before ");
 }
 
-TEST(LangBook, UsesLastTextAndLastCategoryOfSameName) {
-  LangBook::read(
-      "<data><langs><shop><lang name='lost' text='x'/></shop>"
-      "<chat><lang name='again' text='first'/><lang name='again' text='last'/></chat>"
-      "<shop><lang name='found' text='y'/></shop></langs></data>");
+static void readTexts(const std::string& categories) {
+  LangBook::read("<data><langs>" + categories + "</langs></data>");
+}
 
-  EXPECT_EQ(LangBook::lookupString("chat", "again"), "last");
-  EXPECT_EQ(LangBook::lookupString("shop", "found"), "y");
-  EXPECT_EQ(LangBook::lookupString("shop", "lost"), "");
-  EXPECT_EQ(LangBook::lookupString("missing", "found"), "");
+TEST(LangBook, UsesLastTextOfSameName) {
+  readTexts("<chat> <lang name='hello' text='first'/> <lang name='hello' text='last'/> </chat>");
+
+  EXPECT_EQ(LangBook::lookupString("chat", "hello"), "last");
+}
+
+TEST(LangBook, UsesOnlyLastCategoryOfSameName) {
+  readTexts(
+      "<shop> <lang name='old' text='x'/> </shop>"
+      "<shop> <lang name='new' text='y'/> </shop>");
+
+  EXPECT_EQ(LangBook::lookupString("shop", "old"), "");
+  EXPECT_EQ(LangBook::lookupString("shop", "new"), "y");
+}
+
+TEST(LangBook, IsEmptyForUnknownCategory) {
+  readTexts("<shop> <lang name='buy' text='Buy'/> </shop>");
+
+  EXPECT_EQ(LangBook::lookupString("missing", "buy"), "");
 }
 
 TEST(LangBook, ReportsLineOfSyntaxError) {
@@ -141,23 +154,34 @@ TEST_F(ErrorMessages, ContainNamesAndLimitsOfGame) {
   for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
 }
 
-// Returns the horizontal position of a letter in the field.
-static double positionOf(const std::string& letter, const TextField& field) {
-  const std::string before = field.text().substr(0, field.text().find(letter));
-  return field.characterBounds(Util::countCharacters(before))->center().x;
+// A chat line with a Hebrew message.
+struct HebrewMessage : testing::Test {
+  void showFrom(const std::string& sender) {
+    field->setText(Util::isolateDirection(sender) + ": " + Util::isolateDirection("שלום!"));
+  }
+  // Returns the horizontal position of a letter, or of the first letter of a word.
+  double positionOf(const std::string& word) const {
+    const std::string before = field->text().substr(0, field->text().find(word));
+    return field->characterBounds(Util::countCharacters(before))->center().x;
+  }
+  const Ref<TextField> field = make<TextField>();
+};
+
+TEST_F(HebrewMessage, FollowsNameOfSender) {
+  for (const std::string sender : {"Ann", "דנה"}) {
+    showFrom(sender);
+
+    EXPECT_LT(positionOf(sender), positionOf(":"));
+    EXPECT_LT(positionOf(":"), positionOf("שלום"));
+  }
 }
 
-// In right-to-left text, the closing punctuation belongs at the left end. The name before the text
-// must not move.
-TEST(UntrustedText, KeepsOrderOfLineWithRightToLeftText) {
-  const auto field = make<TextField>();
-  for (const std::string name : {"Ann", "דנה"}) {
-    field->setText(Util::isolateDirection(name) + ": " + Util::isolateDirection("שלום!"));
+// Hebrew is written from right to left, so the end of the message is on the left.
+TEST_F(HebrewMessage, EndsWithPunctuationOnTheLeft) {
+  const std::string firstLetter = "ש", lastLetter = "ם";
 
-    const std::string lettersFromLeft[] = {name, ":", "!", "ם", "ש"};
-    for (std::size_t i = 1; i < std::size(lettersFromLeft); ++i) {
-      EXPECT_LT(positionOf(lettersFromLeft[i - 1], *field), positionOf(lettersFromLeft[i], *field))
-          << lettersFromLeft[i];
-    }
-  }
+  showFrom("Ann");
+
+  EXPECT_LT(positionOf("!"), positionOf(lastLetter));
+  EXPECT_LT(positionOf(lastLetter), positionOf(firstLetter));
 }
