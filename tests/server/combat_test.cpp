@@ -369,20 +369,20 @@ TEST(CombatMoves, UnknownSkillsAreRejected) {
 }
 
 TEST(CombatMoves, TurnCannotBeHandedToMissingPet) {
-  Match match(team(pet()));
+  Match match;  // one pet on each side
 
   EXPECT_FALSE(match.handTurnTo(SECOND_FRIEND.index));
 }
 
+// The skill "dowse" can be used only on fire.
 TEST(CombatMoves, SkillCanBeLimitedToElements) {
-  const Fighter fire = pet({.element = "fire"}), leaf = pet({.element = "leaf"});
+  const Fighter leaf = pet({.element = "leaf"}), fire = pet({.element = "fire"});
   const Fighter unknown = pet({.element = "plasma"});
   Match match(team(knowing({"dowse"})), team(leaf, unknown, fire));
 
-  // "dowse" can be used only on fire.
-  EXPECT_FALSE(match.tryToUse("dowse", ENEMY));
-  EXPECT_FALSE(match.tryToUse("dowse", SECOND_ENEMY));
-  EXPECT_TRUE(match.tryToUse("dowse", THIRD_ENEMY));
+  EXPECT_FALSE(match.tryToUse("dowse", ENEMY)) << "leaf";
+  EXPECT_FALSE(match.tryToUse("dowse", SECOND_ENEMY)) << "an unknown element";
+  EXPECT_TRUE(match.tryToUse("dowse", THIRD_ENEMY)) << "fire";
 }
 
 TEST(CombatMoves, PetWithoutSuitableTargetHasNoChoice) {
@@ -433,7 +433,8 @@ TEST(CombatTurns, InstantSkillCanBeUsedOncePerTurn) {
   EXPECT_EQ(match.cooldown(FRIEND, "rally"), 0);
 }
 
-TEST(CombatTurns, StalemateEndsAfterMaximumTurns) {
+// The player has to win within the maximum number of turns.
+TEST(CombatTurns, StalemateEndsInDefeat) {
   const Fighter idle = pet({.skills = {}});
   Match match(team(idle), team(idle));
 

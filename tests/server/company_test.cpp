@@ -160,6 +160,9 @@ struct OpenServer : ServerWithCompany {
     return make<Client>(*server)->errorFor(CharacterDALC::LOGIN_PLATFORM,
                                            {{USER_PLATFORM, 7}, {USER_ID, id}, {USER_TOKEN, ""}});
   }
+  bool canOpenWith(const std::string& password) {
+    return server->control("open " + password) == "ok";
+  }
   int logInWith(const std::string& name, const std::string& password) {
     return errorOf(make<Client>(*server)->logIn(name + "@local.test", password));
   }
@@ -168,7 +171,7 @@ struct OpenServer : ServerWithCompany {
 TEST_F(OpenServer, StaysClosedWithPasswordThatFriendsKnowOrCannotType) {
   for (const std::string password :
        {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
-    EXPECT_NE(server->control("open " + password), "ok") << password;
+    EXPECT_FALSE(canOpenWith(password)) << password;
 
   EXPECT_FALSE(server->open);
   EXPECT_EQ(logInWith("staff", "pets"), 0);
@@ -177,7 +180,7 @@ TEST_F(OpenServer, StaysClosedWithPasswordThatFriendsKnowOrCannotType) {
 TEST_F(OpenServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
   server->startingLogins.push_back("damaged@local.test");
 
-  EXPECT_NE(server->control("open n3w"), "ok");
+  EXPECT_FALSE(canOpenWith("n3w"));
 
   EXPECT_FALSE(server->open);
   EXPECT_EQ(logInWith("staff", "pets"), 0);

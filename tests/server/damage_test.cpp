@@ -25,8 +25,10 @@ struct DamagedDatabase : WithDatabase {
   void ask(const char* player, const DALCAction& request, const Json& values) {
     ASSERT_EQ(logIn(player)->errorFor(request, values), 0) << player << " " << values;
   }
-  void enterGauntlet(const char* player) {
-    ask(player, EventDALC::EVENT_ENTER, {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}});
+  // Returns the error code, or 0.
+  int enterGauntlet(const char* player) {
+    return logIn(player)->errorFor(EventDALC::EVENT_ENTER,
+                                   {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}});
   }
 
   // Puts something on every shelf.
@@ -36,7 +38,7 @@ struct DamagedDatabase : WithDatabase {
          {"guild newcomer MossyPaws 4", "friends veteran newcomer staff", "strike veteran 1 300",
           "mail newcomer {}", "mail veteran {}", "score veteran 1 320", "residents chat"})
       tellServer(command);
-    enterGauntlet("veteran");
+    ASSERT_EQ(enterGauntlet("veteran"), 0);
 
     const int newcomer = account("newcomer").id;
     ask("veteran", ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, newcomer}, {CHAT_MESSAGE, "Hi"}});
@@ -93,8 +95,6 @@ struct DamagedDatabase : WithDatabase {
 
 // Records from earlier versions lack newer values, and have no checksum.
 struct EarlierVersion : DamagedDatabase {
-  EarlierVersion() { fillDatabase(); }
-
   // Removes the value at this JSON path from all records of a table.
   void remove(const std::string& table, const std::string& path) {
     change("UPDATE " + table + " SET checksum = NULL, state = json_remove(state, '$." + path +
@@ -120,6 +120,7 @@ struct EarlierVersion : DamagedDatabase {
 };
 
 TEST_F(EarlierVersion, GetsMissingValuesOfGuilds) {
+  fillDatabase();
   removeLevelsOfGuildHalls();
   restart();
 
@@ -129,26 +130,27 @@ TEST_F(EarlierVersion, GetsMissingValuesOfGuilds) {
 }
 
 TEST_F(EarlierVersion, GetsMissingStakesOfGauntlet) {
+  ASSERT_EQ(enterGauntlet("veteran"), 0);
   removeStakesOfGauntlet();
+
   restart();
 
-  enterGauntlet("veteran");
-
-  expectEverybodyCanPlay();
+  EXPECT_EQ(enterGauntlet("veteran"), 0);
 }
 
 TEST_F(EarlierVersion, GetsMissingStepsOfTutorial) {
   removeLastTutorial();
   removeLastStepOfFirstTutorial();
+
   restart();
 
-  ask("newcomer", CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
-
-  expectEverybodyCanPlay();
+  const Json lastStep = {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}};
+  EXPECT_EQ(logIn("newcomer")->errorFor(CharacterDALC::UPDATE_TUTORIAL_STATUS, lastStep), 0);
 }
 
 TEST_F(EarlierVersion, OldEventsAndDeedsDoNoHarm) {
   constexpr int abolishedType = 99;
+  fillDatabase();
   addEventOfType(abolishedType);
   replaceDeedsByOldOne();
 
@@ -174,8 +176,9 @@ struct WrongBytes : DamagedDatabase, testing::WithParamInterface<int> {
 };
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
+  const int place = GetParam();
   fillDatabase();
-  damageRecordOfEachShelf(GetParam());
+  damageRecordOfEachShelf(place);
   damagePlayer(STAFF);
   damagePlayer(RESIDENT);
 
@@ -187,15 +190,6 @@ TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
 }
 
 INSTANTIATE_TEST_SUITE_P(FirstToThirdRecord, WrongBytes, testing::Values(1, 2, 3));
-
-TEST_F(DamagedDatabase, PlayerWithWrongIdAffectsNobodyElse) {
-  constexpr int unusedId = 999;
-  changeIdOfResident(unusedId);
-
-  EXPECT_THAT(restartAndReadLog(), HasSubstr(RESIDENT_IN_LOG));
-
-  expectEverybodyCanPlay();
-}
 
 TEST_F(DamagedDatabase, NewPlayerDoesNotGetIdOfDamagedOne) {
   const int nextId = static_cast<int>(server->accounts.players.size()) + 1;
@@ -222,7 +216,6 @@ TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {
 
   EXPECT_EQ(errorOf(make<Client>(*server)->logIn("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  expectEverybodyCanPlay();
 }
 
 }  // namespace

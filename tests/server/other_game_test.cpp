@@ -23,6 +23,11 @@ struct OtherGame : WithServer {
     return client->errorFor(GameDALC::NODE_BATTLE,
                             {{ZONE_ID, 8}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, 1}});
   }
+  // The pet gets another id instead, so nothing is known about this one.
+  void removeFromData(int pet) {
+    const std::string element = "<pet id=\"" + std::to_string(pet);
+    replaceInData("PetBook.xml", element + "\"", element + "000\"");
+  }
   // Returns the pets whose badges this store offers.
   std::vector<int> badgesOfferedBy(int store) {
     const ServerObject stock =
@@ -32,7 +37,17 @@ struct OtherGame : WithServer {
       pets.push_back(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID));
     return pets;
   }
+  // Replaces the payouts of all treasuries. They reach level 2 with 20 resources.
+  void uploadTreasury(const std::string& payouts) {
+    server->data.put("GuildTreasuryBook.xml",
+                     "<x><treasury><upgrades>"
+                     "<upgrade level='1' resources='0'/><upgrade level='2' resources='20'/>"
+                     "</upgrades><payout>" +
+                         payouts + "</payout></treasury></x>");
+  }
   int amount(std::string_view key) { return account("veteran").state().at(key); }
+
+  static constexpr int DRIZZLE = 3;  // a pet in the veteran's team
 
   Ref<Client> client = logIn("veteran");
 };
@@ -80,7 +95,9 @@ TEST_F(LastIsle, EnemyCanHaveSkillSlotWithoutNumber) {
 }
 
 TEST_F(LastIsle, MissingEnemyIsLeftOut) {
-  uploadBattle("<pets><pet id='77' skillSlots='1'/><pet id='12' skillSlots='1'/></pets>");
+  const std::string missing = "<pet id='77' skillSlots='1'/>",
+                    enemy = "<pet id='12' skillSlots='1'/>";
+  uploadBattle("<pets>" + missing + enemy + "</pets>");
 
   EXPECT_TRUE(canWinBattle());
 }
@@ -99,7 +116,7 @@ TEST_F(LastIsle, PetTypeCanHaveOnlyName) {
 }
 
 TEST_F(OtherGame, PetMissingFromDataDoesNotJoinBattle) {
-  replaceInData("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  removeFromData(DRIZZLE);
 
   ASSERT_EQ(enterLastIsle(), 0);
 
@@ -124,12 +141,12 @@ TEST_F(OtherGame, FirstOfTwoEventsWithSameIdIsPlayed) {
 }
 
 TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
-  give(*server, account("veteran"), Item(SHARD, 3, 9));
-  replaceInData("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  give(*server, account("veteran"), Item(SHARD, DRIZZLE, 9));
+  removeFromData(DRIZZLE);
 
   client->ask(CharacterDALC::GRIND_MAX_FUSION_SHARDS);
 
-  EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
+  EXPECT_EQ(countOf(account("veteran"), SHARD, DRIZZLE), 9);
 }
 
 TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
@@ -143,16 +160,14 @@ TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
   EXPECT_THAT(pets, Not(Contains(ENEMY)));
 }
 
+// Returns the rewards of a month, in which only the 27th pays this number of diamonds.
+std::string decemberPaying(int diamonds) {
+  return "<month month='December'><reward day='27'><items><item type='Currency' id='2' qty='" +
+         std::to_string(diamonds) + "'/></items></reward></month>";
+}
+
 TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
-  server->data.put("DailyBook.xml", R"(
-      <data>
-        <month month="December">
-          <reward day="27"><items><item type="Currency" id="2" qty="1000"/></items></reward>
-        </month>
-        <month month="December">
-          <reward day="27"><items><item type="Currency" id="2" qty="3"/></items></reward>
-        </month>
-      </data>)");
+  server->data.put("DailyBook.xml", "<x>" + decemberPaying(1000) + decemberPaying(3) + "</x>");
   tellServer("clock 2026-12-27 12:00:00");
   const int before = amount(CHARACTER_CREDITS);
 
@@ -163,20 +178,10 @@ TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
 
 // A payout of 0 means that a level has no payout of its own.
 TEST_F(OtherGame, TreasuryPaysAsMuchAsOnLowerLevel) {
-  server->data.put("GuildTreasuryBook.xml", R"(
-      <data>
-        <treasury>
-          <upgrades>
-            <upgrade level="1" resources="0"/>
-            <upgrade level="2" resources="20"/>
-          </upgrades>
-          <payout>
-            <upgrade level="1"><payout gold="40"/></upgrade>
-            <upgrade level="2"><payout gold="0"/></upgrade>
-          </payout>
-        </treasury>
-      </data>)");
-  tellServer("guild veteran Rowers 2");  // this guild has collected 20 resources
+  uploadTreasury(
+      "<upgrade level='1'><payout gold='40'/></upgrade>"
+      "<upgrade level='2'><payout gold='0'/></upgrade>");
+  tellServer("guild veteran Rowers 2");  // the treasury of this guild has level 2
   const int before = amount(CHARACTER_GOLD);
 
   client->ask(GuildDALC::COLLECT_TREASURY_GOLD);

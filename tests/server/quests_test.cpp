@@ -343,6 +343,13 @@ TEST_F(Quests, PayOnceWhenComplete) {
 }
 
 struct Rewards : Quests {
+  static constexpr int COLLECT_DIFFERENT_PETS = 2, COLLECT_PETS = 3;  // ids of achievements
+
+  int differentPets() { return player().state().at(CHARACTER_PETS).size(); }
+  // Returns the number of badges that a player gets instead of a pet that they already have.
+  int badgesFor(int pet) {
+    return gradeOf(*server, findPet(*server, pet)).attribute("shards").as_int();
+  }
   // Gives the player these <item> elements, and returns what they have received.
   Json reward(const std::string& items) {
     pugi::xml_document rewards;
@@ -365,32 +372,32 @@ TEST_F(Rewards, OpenGrabBags) {
 
 TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
   constexpr int NEW_PET = 3;
-  const int badgesPerPet = gradeOf(*server, findPet(*server, NEW_PET)).attribute("shards").as_int();
 
   const Json given = reward("<item type='pet' id='3' qty='5'/>");
 
   EXPECT_EQ(given.at(0).at(PET_ID), NEW_PET);
-  EXPECT_EQ(given.at(1), Item(SHARD, NEW_PET, 4 * badgesPerPet).toJson());
+  const int duplicates = 5 - 1;
+  EXPECT_EQ(given.at(1), Item(SHARD, NEW_PET, duplicates * badgesFor(NEW_PET)).toJson());
 }
 
-TEST_F(Rewards, CountDuplicatePetsOnlyForSomeAchievements) {
-  constexpr int COLLECT_KINDS = 2, COLLECT_PETS = 3;  // ids of achievements
+// One achievement is about the number of pets, and another one about different pets.
+TEST_F(Rewards, CountDuplicatePetsOnlyForNumberOfPets) {
   const int before = progressOfAchievement(COLLECT_PETS);
 
   reward("<item type='pet' id='3' qty='5'/>");
 
   EXPECT_EQ(progressOfAchievement(COLLECT_PETS), before + 5);
-  const std::size_t kinds = player().state().at(CHARACTER_PETS).size();
-  EXPECT_EQ(progressOfAchievement(COLLECT_KINDS), kinds);
+  EXPECT_EQ(progressOfAchievement(COLLECT_DIFFERENT_PETS), differentPets());
 }
 
 // Mistakes in an uploaded data file must not cost players their rewards.
 struct FaultyRewards : Quests {
-  // The second item doesn't exist until addMissingPet() is called.
-  static constexpr const char* ITEMS =
+  // An amount of gold, and a pet that doesn't exist until addMissingPet() is called.
+  static constexpr const char* ITEMS_WITH_MISTAKE =
       "<item type='currency' id='1' qty='5'/><item type='pet' id='999'/>";
   void addMissingPet() { server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>"); }
 
+  static constexpr const char* COMPLETE = "objective='equip' count='0'";  // from the start
   static constexpr const char* MISSPELT_GOLD = "<item type='curency' id='1' qty='5'/>";
 
   void finishFirstWeek() {
@@ -405,7 +412,7 @@ struct FaultyRewards : Quests {
   }
 
   // Checks that the player can't collect the reward until the missing pet exists.
-  void expectDelay(const DALCAction& claim, const Json& values = Json::object()) {
+  void expectPaidOnlyAfterCorrection(const DALCAction& claim, const Json& values = Json::object()) {
     const int before = gold();
     EXPECT_EQ(client->errorFor(claim, values), ErrorCode::ERROR_IN_CLAIMING_ITEM);
     EXPECT_EQ(gold(), before);
@@ -418,30 +425,30 @@ struct FaultyRewards : Quests {
 };
 
 TEST_F(FaultyRewards, OfQuestsCanBeCollectedLater) {
-  startJobs(job(1, "objective='equip' count='0'", ITEMS));
+  startJobs(job(1, COMPLETE, ITEMS_WITH_MISTAKE));
 
-  expectDelay(JobDALC::GET_LOOT, {{JOB_ID, 1}});
+  expectPaidOnlyAfterCorrection(JobDALC::GET_LOOT, {{JOB_ID, 1}});
 }
 
 TEST_F(FaultyRewards, OfQuestlinesCanBeCollectedLater) {
-  startJobs(job(1, "objective='equip' count='0'"), questline(7, {1}, ITEMS));
+  startJobs(job(1, COMPLETE), questline(7, {1}, ITEMS_WITH_MISTAKE));
   ASSERT_EQ(collect(1), 0);
 
-  expectDelay(JobDALC::GET_QUESTLINE_LOOT, {{QUESTLINE_ID, 7}});
+  expectPaidOnlyAfterCorrection(JobDALC::GET_QUESTLINE_LOOT, {{QUESTLINE_ID, 7}});
 }
 
 TEST_F(FaultyRewards, OfStarLevelsCanBeCollectedLater) {
   server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
-                                            rewards(ITEMS) + "</starLevel></x>");
+                                            rewards(ITEMS_WITH_MISTAKE) + "</starLevel></x>");
 
-  expectDelay(CharacterDALC::CLAIM_STAR_REWARDS);
+  expectPaidOnlyAfterCorrection(CharacterDALC::CLAIM_STAR_REWARDS);
 }
 
 TEST_F(FaultyRewards, OfFirstWeekCanBeCollectedLater) {
-  server->data.put("DailyBook.xml", std::string("<x><week><reward day='1'><items>") + ITEMS +
-                                        "</items></reward></week></x>");
+  server->data.put("DailyBook.xml", std::string("<x><week><reward day='1'><items>") +
+                                        ITEMS_WITH_MISTAKE + "</items></reward></week></x>");
 
-  expectDelay(CharacterDALC::DAILY_REWARD);
+  expectPaidOnlyAfterCorrection(CharacterDALC::DAILY_REWARD);
 }
 
 // Rewards for a day of the month expire at midnight, so players get what the server can read.
@@ -486,10 +493,11 @@ TEST_F(FaultyRewards, OfAchievementsArePaidAfterCorrection) {
 // Daily tasks
 
 struct DailyTasks : Quests {
-  static constexpr int EQUIP = 101, TRAIN = 102, COMPLETE_ALL = 1000;
+  static constexpr int EQUIP = 101, TRAIN = 102, AFTER_QUEST = 103, COMPLETE_ALL = 1000;
   static constexpr int EQUIP_REWARD = 30;  // in gold
 
-  // There are two tasks, and one for completing both.
+  // There are two tasks, and one for completing both. AFTER_QUEST isn't available, because it
+  // requires a quest that the player hasn't completed.
   DailyTasks() { startTasksRequiring(2); }
 
   // The last task requires that this number of the others is complete.
@@ -497,8 +505,9 @@ struct DailyTasks : Quests {
     startJobs(
         job(EQUIP, "objective='equip' count='1'", goldItem(EQUIP_REWARD)) +
         job(TRAIN, "objective='train' count='1'") +
+        job(AFTER_QUEST, "objective='equip' count='1' jobsReq='1'") +
         job(COMPLETE_ALL, "objective='defeat' target='job' count='" + std::to_string(count) + "'") +
-        dailyJobs({EQUIP, TRAIN, COMPLETE_ALL}));
+        dailyJobs({EQUIP, TRAIN, AFTER_QUEST, COMPLETE_ALL}));
   }
   void returnNextDay() {
     client->leave();
@@ -506,15 +515,6 @@ struct DailyTasks : Quests {
     client = logIn("newcomer");
   }
 };
-
-TEST_F(DailyTasks, IncludeOnlyThoseWhoseConditionsAreMet) {
-  constexpr int AFTER_QUEST = 103;
-  startJobs(job(EQUIP, "objective='equip' count='1'") +
-            job(AFTER_QUEST, "objective='equip' count='1' jobsReq='1'") +
-            dailyJobs({EQUIP, AFTER_QUEST}));
-
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0)));
-}
 
 TEST_F(DailyTasks, CompletingAllCountsCollectedAndUncollectedTasks) {
   did({.kind = Deed::EQUIP_PET});
@@ -536,17 +536,25 @@ TEST_F(DailyTasks, CompletingAllIsPossibleOnDaysWithFewTasks) {
   EXPECT_EQ(collect(COMPLETE_ALL), 0);
 }
 
-TEST_F(DailyTasks, RestartAtMidnightAndPayUncollectedRewards) {
+TEST_F(DailyTasks, RestartAtMidnight) {
   did({.kind = Deed::EQUIP_PET});
-  const int before = gold();
 
   tellServer("clock 2027-01-31 23:59:55");
   Loop::step(4000);
-  EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), IsEmpty()) << "it isn't midnight yet";
+  EXPECT_EQ(progressOf(EQUIP), 1) << "it isn't midnight yet";
   Loop::step(9000);
 
   EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), SizeIs(1));
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0), Pair(COMPLETE_ALL, 0)));
+}
+
+TEST_F(DailyTasks, PayUncollectedRewardsAtMidnight) {
+  did({.kind = Deed::EQUIP_PET});
+  const int before = gold();
+
+  tellServer("clock 2027-01-31 23:59:55");
+  Loop::step(10'000);
+
   EXPECT_EQ(gold(), before + EQUIP_REWARD);
 }
 

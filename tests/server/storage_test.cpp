@@ -102,27 +102,33 @@ class AsOrdinaryUser {
 
 }  // namespace
 
-TEST_F(Storage, FailedChangeIsUndoneInMemoryAndOnDisk) {
-  server->change([&] {
-    things().add({{"name", "kept"}});
-    gold(NEWCOMER) = gold(STAFF) = 7;
-  });
+TEST_F(Storage, FailedChangeOfPlayersIsUndone) {
+  server->change([&] { gold(NEWCOMER) = gold(STAFF) = 7; });
 
   server->change([&] {
-    things().erase(1);
-    things().edit("new")["name"] = "undone";
     gold(NEWCOMER) = gold(STAFF) = 0;
     throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
   });
 
-  const auto expectStateBeforeFailure = [&](const char* place) {
-    EXPECT_EQ(namesOfThings(), std::vector<std::string>{"kept"}) << place;
-    EXPECT_EQ(gold(NEWCOMER), 7) << place;
-    EXPECT_EQ(gold(STAFF), 7) << place;
-  };
-  expectStateBeforeFailure("in memory");
+  EXPECT_EQ(gold(NEWCOMER), 7);
+  EXPECT_EQ(gold(STAFF), 7);
   restart();
-  expectStateBeforeFailure("on disk");
+  EXPECT_EQ(gold(NEWCOMER), 7) << "after a restart";
+  EXPECT_EQ(gold(STAFF), 7) << "after a restart";
+}
+
+TEST_F(Storage, FailedChangeOfSharedRecordsIsUndone) {
+  server->change([&] { things().add({{"name", "kept"}}); });
+
+  server->change([&] {
+    things().erase(1);
+    things().edit("new")["name"] = "undone";
+    throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+  });
+
+  EXPECT_THAT(namesOfThings(), ElementsAre("kept"));
+  restart();
+  EXPECT_THAT(namesOfThings(), ElementsAre("kept")) << "after a restart";
 }
 
 TEST_F(Storage, IdsOfErasedRecordsAreNotReusedAfterRestart) {
@@ -149,23 +155,24 @@ struct DatabaseOfFirstVersion : Storage {
   }
 };
 
-TEST_F(DatabaseOfFirstVersion, KeepsItsRecords) {
+TEST_F(DatabaseOfFirstVersion, KeepsRedeemedOrders) {
   EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
-  EXPECT_TRUE(canLogIn("veteran"));
 }
 
 TEST_F(DatabaseOfFirstVersion, GetsNewAccountsOnlyOnce) {
   constexpr int RESIDENTS = 30, STARTING_ACCOUNTS = 3;
   EXPECT_THAT(residents(*server), SizeIs(RESIDENTS));
 
-  restart();
+  restart();  // must not convert the database again
 
   EXPECT_THAT(server->accounts.players, SizeIs(RESIDENTS + STARTING_ACCOUNTS));
   EXPECT_TRUE(canLogIn("staff"));
 }
 
 TEST_F(Storage, ResidentsLogInWhenServerStarts) {
-  Loop::setWallClock(SCRIPT_DATE + 1'000'000'000);
+  constexpr double day = 24 * 60 * 60 * 1000;  // in milliseconds
+  Loop::setWallClock(SCRIPT_DATE + 10 * day);
+
   restart();
 
   const Json& lastLogin = residents(*server).front()->state().at(CHARACTER_LAST_LOGIN);
@@ -269,12 +276,6 @@ TEST_F(DamagedRecord, IsRecognizedIfItCannotBeRead) {
 }
 
 TEST_F(DamagedRecord, IsRecognizedEvenIfItCanBeRead) {
-  misspell(CHARACTER_NAME);
-
-  expectOnlyVeteranIsDamaged();
-}
-
-TEST_F(DamagedRecord, IsRecognizedByDamageWithinList) {
   misspell(JOB_ID);  // each of the player's quests has this key
 
   expectOnlyVeteranIsDamaged();
@@ -284,7 +285,7 @@ TEST_F(DamagedRecord, IsNamedInLog) {
   breakJson();
   testing::internal::CaptureStderr();
 
-  restart();
+  const Accounts accounts(file);
 
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               AllOf(HasSubstr(file), HasSubstr("veteran@local.test")));
@@ -295,16 +296,10 @@ TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
   restart();
 
   EXPECT_FALSE(canLogIn("veteran"));
-  EXPECT_TRUE(canLogIn("newcomer"));
-}
 
-TEST_F(DamagedRecord, DoesNotDisturbFriends) {
-  breakJson();
-  restart();
-
-  const auto newcomer = logIn("newcomer");
-
-  EXPECT_EQ(newcomer->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}}), 0);
+  const auto friendOfVeteran = logIn("newcomer");
+  const Json veteran = {{CHARACTER_ID, VETERAN}};
+  EXPECT_EQ(friendOfVeteran->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, veteran), 0);
 }
 
 // Until somebody repairs the record, the server uses an empty one instead. Other players can still

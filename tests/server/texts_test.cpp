@@ -116,10 +116,11 @@ std::vector<std::string> allTexts() {
   return all;
 }
 
-// True if a sentence contains this word in lower case. A single word, such as "pet", is a key or a
-// name in the code.
-bool containsInLowerCase(const std::string& text, const std::string& word) {
-  return std::regex_search(text, std::regex(" " + word + "\\b|\\b" + word + " "));
+// True if a sentence contains one of these names in lower case. A single word, such as "pet", is a
+// key or a name in the code.
+bool lacksCapital(const std::string& text) {
+  static const std::regex name(R"( (pets?|market)\b|\b(pets?|market) )");
+  return std::regex_search(text, name);
 }
 
 }  // namespace
@@ -199,7 +200,5 @@ TEST(Texts, CapitalizePetAndMarket) {
   const std::vector<std::string> texts = allTexts();
   ASSERT_GT(texts.size(), 1000u);
 
-  for (const std::string& text : texts)
-    for (const char* word : {"pet", "pets", "market"})
-      EXPECT_FALSE(containsInLowerCase(text, word)) << word << " in: " << text;
+  for (const std::string& text : texts) EXPECT_FALSE(lacksCapital(text)) << text;
 }
