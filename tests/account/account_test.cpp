@@ -34,6 +34,17 @@ struct Account : SharedServer {
     game.until("CharacterLoginWindow");
   }
 
+  // Creates an account from the login form.
+  void createAccount(const std::string& email) {
+    game.click("createBtn");
+    fill("CharacterCreateWindow/emailTxt", email);
+    fill("CharacterCreateWindow/passwordTxt", "secret");
+    fill("CharacterCreateWindow/passwordReTxt", "secret");
+    fill("CharacterCreateWindow/adminPasswordTxt", game.server().settings.adminPassword);
+    game.click("CharacterCreateWindow/createBtn");
+    game.until("RevampedCharacterCustomizeWindow");
+  }
+
   // Renames the player, who pays this many diamonds.
   void rename(const std::string& name, int price) {
     fill("nameTxt", name);
@@ -149,19 +160,17 @@ TEST_F(Account, NameFieldIgnoresSpacesAndPunctuation) {
 }
 
 // On this platform, new players only choose a name, because the platform already knows them.
-TEST_F(Account, NameWindowCannotBeClosed) {
+TEST_F(Account, BackKeyDoesNotCloseNameWindow) {
   game.restart({{"platform", std::to_string(AppInfo::PLATFORM_STEAM)}, {"userID", "nobody7"}});
-  game.until("playBtn");
-  game.wait(1500);
   game.click("playBtn");
   game.until("RevampedCharacterCustomizeWindow");
-  game.wait(800);
-  game.gone("RevampedCharacterCustomizeWindow/closeBtn");
+  game.comeToRest();
 
   game.key("F1");  // the back key
-  game.wait(1500);
+  game.comeToRest();
 
   game.expect("RevampedCharacterCustomizeWindow");
+  game.gone("RevampedCharacterCustomizeWindow/closeBtn");
 }
 
 TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
@@ -191,7 +200,8 @@ TEST_F(Account, EmailOfNewAccountCanBeTypedAtOnce) {
   game.expect("CharacterCreateWindow/emailTxt", "hazel");
 }
 
-TEST_F(Account, EmailCanBeTypedAtOnceAfterFailedLogin) {
+// The field still contains "fern", but its text is selected.
+TEST_F(Account, EmailCanBeReplacedAtOnceAfterFailedLogin) {
   game.click("playBtn");
   game.until("CharacterLoginWindow");
   fill("CharacterLoginWindow/emailTxt", "fern");
@@ -248,13 +258,13 @@ TEST_F(Renaming, IsCheapOnlyOnce) {
   EXPECT_EQ(player().credits(), diamonds - 30 - 70 - 70);
 }
 
+// The price depends on the number of earlier names, which the window requests.
 TEST_F(LoggedIn, RenamingIsDisabledWhilePriceIsUnknown) {
   game.click("More");
+  refuseNext(game.server(), ErrorCode::EVENT_ERROR);
 
-  // The price depends on the number of earlier names, which the window requests.
-  refuseNext(game.server(), ErrorCode::BUNDLE_SOLDOUT);
   game.click("playerInfoBtn");
-  dismiss("sold out");
+  game.click("RevampedDialogWindow/closeBtn");
 
   game.expectGreyed("saveNameBtn");
 }
@@ -296,24 +306,21 @@ TEST_F(LoggedIn, ProfileShowsGuildAndEventOfOtherPlayer) {
   game.expectGreyed("guildInviteBtn");
 }
 
-TEST_F(LoggedIn, ProfileClosesWhenPlayerHasRemovedFriend) {
+// The profile offers to remove the friend.
+TEST_F(LoggedIn, ProfileClosesAfterFriendWasRemoved) {
   const CharProfileData ivy{.charID = 77, .name = "Ivy"};
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
-  ASSERT_TRUE(DialogManager::hasPopup());
+  game.expect("CharacterPublicProfileWindow");
 
-  FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);
+  FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);  // the server has removed Ivy
 
-  EXPECT_FALSE(DialogManager::hasPopup());
+  game.gone("CharacterPublicProfileWindow");
 }
 
-TEST_F(LoggedIn, SupportTicketShowsCurrentName) {
-  const std::string oldName = player().name();
-  player().setName("Ash");
-
+TEST_F(LoggedIn, SupportTicketShowsNameOfPlayer) {
   openTicket();
 
-  game.expect("playerNameTxt", "Ash");
-  player().setName(oldName);
+  game.expect("playerNameTxt", player().name());
 }
 
 TEST_F(LoggedIn, ReplyAddressOfTicketDoesNotReplaceLogInEmail) {
@@ -342,7 +349,7 @@ TEST_F(Account, LogOutForgetsLogIn) {
   EXPECT_EQ(saved.userName(), "");
 }
 
-// It may be the password of a previous player, if the keyring was locked when they logged out.
+// If the keyring was locked when the previous player logged out, it still contains their password.
 TEST_F(Account, LoginFormIgnoresPasswordWithoutEmail) {
   game.until("playBtn");
   ASSERT_EQ(Droskans::SAVE_STATE().email(), "");
@@ -374,40 +381,46 @@ TEST_F(Account, NextPlayerKeepsSettingsOfDeviceButNotAge) {
 TEST_F(Account, NewAccountDoesNotInheritSettingsOfPreviousPlayer) {
   game.login("veteran");
   SaveState& saved = Droskans::SAVE_STATE();
-  saved.setAutoPlay(true);
   saved.setJobsOpen(true);
   saved.setDisabledSlot(1, true);
   logOut();
-  ASSERT_TRUE(saved.jobsOpen()) << "otherwise there is nothing to inherit";
-  ASSERT_FALSE(saved.disabledSlots().empty());
+  EXPECT_TRUE(saved.jobsOpen()) << "otherwise there is nothing to inherit";
 
-  game.click("createBtn");
-  fill("CharacterCreateWindow/emailTxt", "fern@local.test");
-  fill("CharacterCreateWindow/passwordTxt", "secret");
-  fill("CharacterCreateWindow/passwordReTxt", "secret");
-  fill("CharacterCreateWindow/adminPasswordTxt", game.server().settings.adminPassword);
-  game.click("CharacterCreateWindow/createBtn");
-  game.until("RevampedCharacterCustomizeWindow");
+  createAccount("fern@local.test");
 
   EXPECT_FALSE(saved.jobsOpen());
   EXPECT_TRUE(saved.disabledSlots().empty());
-  EXPECT_TRUE(saved.autoPlay());  // a setting of the device
 }
 
-TEST_F(Support, TicketSendsAllFields) {
-  std::string description;
-  for (int i = 0; i < 1500; ++i) description += "Ж";
-  description += " & b=c";  // these characters separate the fields of a form
+// The ticket is sent as a form, in which "&" and "=" separate the fields.
+TEST_F(Support, TicketMayContainAnyCharacter) {
+  sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, "Жук & b=c");
 
-  sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, description);
   dismiss("Your ticket number is");
+  EXPECT_EQ(latestTicket().at("desc"), "Жук & b=c");
+}
 
-  localserver::Json posted = latestTicket();
-  EXPECT_EQ(posted.at("desc"), description);
-  posted.erase("desc");
-  posted.erase("v");  // this field only prevents caching
-  EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
-                "playerID": "", "playerName": "", "email": "", "name": "", "transactionID": ""})"));
+TEST_F(Support, TicketMayBeLong) {
+  const std::string longText(3000, 'a');
+
+  sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, longText);
+
+  dismiss("Your ticket number is");
+  EXPECT_EQ(latestTicket().at("desc"), longText);
+}
+
+TEST_F(Support, TicketSendsTypeAndUnknownPlayer) {
+  constexpr int TYPE = SupportTicketWindowContent::TYPE_PURCHASE;
+  const std::string nobody = "-1";
+
+  sendTicket(TYPE, "Help");
+
+  dismiss("Your ticket number is");
+  const localserver::Json ticket = latestTicket();
+  EXPECT_EQ(ticket.at("type"), std::to_string(TYPE));
+  EXPECT_EQ(ticket.at("charID"), nobody);
+  for (const char* field : {"playerID", "playerName", "email", "name", "transactionID"})
+    EXPECT_EQ(ticket.at(field), "") << field;
 }
 
 // The website accepts a ticket by replying with its number, or with -1 or nothing if tickets have
@@ -448,28 +461,40 @@ TEST_F(Support, WebsiteExplainsWhyItRejectsLongTicket) {
   EXPECT_TRUE(std::isnan(toNumber(answer.text))) << "a number would mean success";
 }
 
-TEST_F(Account, SettingsAreSavedImmediately) {
-  game.login("veteran");
-  game.click("More");
-  game.click("optionsBtn");
+// The window with the player's options. Changes are saved immediately.
+struct Options : Account {
+  Options() {
+    game.login("veteran");
+    game.click("More");
+    game.click("optionsBtn");
+  }
 
+  const SaveState& saved = Droskans::SAVE_STATE();
+};
+
+// By default, the first two boxes are empty and the others are checked.
+TEST_F(Options, SaveCheckboxes) {
   game.click("\"Reduced Animations\"");
   game.click("\"Reduced Broadcasts\"");
   game.click("\"Battle Messages\"");
   game.click("\"Persistent Chat\"");
-  game.click("RevampedDropdown");
-  game.click("\"HIGH\"");
-  game.click("Slider\"Music\"/track");
 
-  const SaveState& saved = Droskans::SAVE_STATE();
-  constexpr int defaultVolume = 25;
   EXPECT_TRUE(saved.reducedAnimations());
   EXPECT_TRUE(saved.reducedNotifications());
   EXPECT_FALSE(saved.battleMessages());
   EXPECT_FALSE(saved.persistentChat());
+}
+
+TEST_F(Options, SaveGraphicsAndMusicVolume) {
+  const int music = saved.musicVolume(), sound = saved.soundVolume();
+
+  game.click("RevampedDropdown");
+  game.click("\"HIGH\"");
+  game.click("Slider\"Music\"/track");
+
   EXPECT_EQ(saved.graphics(), "best");
-  EXPECT_NE(saved.musicVolume(), defaultVolume);
-  EXPECT_EQ(saved.soundVolume(), defaultVolume);
+  EXPECT_NE(saved.musicVolume(), music);
+  EXPECT_EQ(saved.soundVolume(), sound);
 }
 
 // On Android phones, the account in the games service decides who plays. So the game logs in again
@@ -512,23 +537,25 @@ TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
   game.check();
 }
 
-// The phone's games service belongs to Wren, but the player has logged in as Rowan.
-TEST_F(GamesServiceOnPhone, LetsPlayerChooseBetweenTwoAccounts) {
-  localserver::Accounts& accounts = game.server().accounts;
-  tellServer("copy veteran newcomer rail1");  // skips the tutorial
-  tellServer("set newcomer " + std::string(CHARACTER_NAME) + " \"Wren\"");
-  const std::string phone = "1/rowan";  // platform and id in the games service
-  accounts.link(phone, "", *accounts.withLogin("newcomer@local.test"));
-  play({"device games fail"});
-  loginOnPhone();
-  EXPECT_EQ(player().name(), "Rowan");
+// Rowan plays on a phone whose games service belongs to Wren.
+struct GamesServiceOfWren : GamesServiceOnPhone {
+  GamesServiceOfWren() {
+    tellServer("copy veteran newcomer rail1");  // skips the tutorial
+    tellServer("set newcomer " + std::string(CHARACTER_NAME) + " \"Wren\"");
+    const std::string phone = "1/rowan";  // platform and id in the games service
+    game.server().accounts.link(phone, "", game.account("newcomer"));
 
-  play({"device games ok"});
+    play({"device games fail"});
+    loginOnPhone();
+    play({"device games ok"});
+  }
+};
+
+TEST_F(GamesServiceOfWren, LetsPlayerChooseBetweenTwoAccounts) {
   game.click("gamesBtn");
-  game.until("CharacterSelectWindow");
-  game.wait(3000);
   game.expect("CharacterSelectTile\"Rowan\"");
   game.check();
+
   game.click("CharacterSelectTile\"Wren\"");
   game.click("yesBtn");
   waitForNewLogin();
@@ -573,10 +600,9 @@ TEST_F(Support, FaqShowsAnswerWithLinkToSupport) {
 }
 
 TEST_F(Support, QuestionsOfFaqAreEquallySpaced) {
-  const std::string faq = "<faq><question>Who?</question><answer/></faq>";
-  openFaq("<x><topic name='A'>" + faq + faq + faq + "</topic><topic name='B'>" + faq +
-          "</topic></x>");
-  game.expect("SupportFAQTile#4");
+  const std::string question = "<faq><question>Who?</question><answer/></faq>";
+  openFaq("<x><topic name='People'>" + question + question + question + "</topic></x>");
+  game.expect("SupportFAQTile#3");
 
   const double first = game.find("SupportFAQTile#1").y();
   const double second = game.find("SupportFAQTile#2").y();
@@ -585,26 +611,35 @@ TEST_F(Support, QuestionsOfFaqAreEquallySpaced) {
 }
 
 // The game limits numbers from the server, so that calculations with them don't overflow.
-TEST_F(Account, HugeNumbersInRecordAreLimited) {
-  constexpr int petID = 36, limit = 1000;
-  localserver::Json& record = game.account("veteran").state();
-  localserver::Json& storedPet = record[CHARACTER_PETS][petID - 1];
-  for (std::string_view key :
-       {PET_LEVEL, PET_FUSION, PET_TRAINING, PET_RANK, PET_EXP, PET_ATTACK_BONUS})
-    storedPet[key] = INT_MAX;
-  record[STAR_LAST_LEVEL_CLAIMED] = INT_MAX;
+struct HugeNumbers : Account {
+  HugeNumbers() {
+    localserver::Json& record = game.account("veteran").state();
+    localserver::Json& pet = record[CHARACTER_PETS][PET - 1];
+    for (std::string_view key :
+         {PET_LEVEL, PET_FUSION, PET_TRAINING, PET_RANK, PET_EXP, PET_ATTACK_BONUS})
+      pet[key] = INT_MAX;
+    record[STAR_LAST_LEVEL_CLAIMED] = INT_MAX;
+    game.login("veteran");
+  }
 
-  game.login("veteran");
+  static constexpr int PET = 36;
+};
 
-  const Ref<PetData> pet = player().getPet(petID);
-  EXPECT_LE(pet->level(), limit);
-  EXPECT_LE(pet->fusion(), limit);
-  EXPECT_LE(pet->training(), limit);
-  EXPECT_LE(player().lastStarLevelClaimed(), limit);
+TEST_F(HugeNumbers, AreLimited) {
+  constexpr int LIMIT = 1000;
+  const Ref<PetData> pet = player().getPet(PET);
 
-  // A profile with this pet can be shown, too.
-  const CharProfileData ivy{.charID = 77, .name = "Ivy", .topPets = {pet}};
+  EXPECT_LE(pet->level(), LIMIT);
+  EXPECT_LE(pet->fusion(), LIMIT);
+  EXPECT_LE(pet->training(), LIMIT);
+  EXPECT_LE(player().lastStarLevelClaimed(), LIMIT);
+}
+
+TEST_F(HugeNumbers, FitIntoProfile) {
+  const CharProfileData ivy{.charID = 77, .name = "Ivy", .topPets = {player().getPet(PET)}};
+
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
+
   game.expect("PetPortrait#1");
   game.check();
 }

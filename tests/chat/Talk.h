@@ -53,9 +53,10 @@ struct Talk : SharedServer {
     game.expect("OneToOneChat/contentTxt", "Your chat with " + name);
   }
 
+  static void pressControlAnd(char key) { Droskans::STAGE()->pressKey(key, {.ctrl = true}); }
   // Replaces the text in the input field and sends it.
   void say(const std::string& text) {
-    Droskans::STAGE()->pressKey('A', {.ctrl = true});  // selects all text
+    pressControlAnd('A');  // selects all text
     game.type(text);
     game.key("ENTER");
     game.wait(70);
@@ -91,6 +92,10 @@ struct Talk : SharedServer {
   void messageFrom(const std::string& friendName, const std::string& text) {
     game.as(friendName)
         .ask(ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, idOf("veteran")}, {CHAT_MESSAGE, text}});
+  }
+  // Returns whether the player has received a whisper with this text since the last call.
+  bool hasHeardWhisper(const std::string& name, const std::string& text) {
+    return game.as(name).heard(ChatDALC::PRIVATE_MESSAGE, {{CHAT_MESSAGE, text}}).has_value();
   }
   void worldMessageFrom(const std::string& name, const std::string& text) {
     push(ChatDALC::GLOBAL_MESSAGE, lineOf(name, text));

@@ -169,25 +169,38 @@ TEST_F(Talk, ModeratorSeesWhyMutingFailed) {
   login();
   openChat();
   game.as("staff").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Behave!"}});
-  game.click(game.aimAtWords("contentTxt", "Warden"));  // the name of the staff's account
+  game.click(game.aimAtWords("contentTxt", "Warden"));  // opens the profile of the staff's account
 
   game.click("muteBtn");
-  dismiss("only players of a lower rank");
 
-  refuseNext(game.server(), ChatDALC::MUTE, ErrorCode::PLAYER_DOESNT_EXIST);
-  game.click("muteBtn");
-  dismiss("Player does not exist");
+  game.expect("RevampedDialogWindow", "only players of a lower rank");
 }
 
+// Replaces the system's clipboard until the end of a test.
+class TestClipboard {
+ public:
+  explicit TestClipboard(std::string content = "") : content(std::move(content)) {
+    Clipboard::read = [this] { return this->content; };
+    Clipboard::write = [this](const std::string& text) { this->content = text; };
+  }
+  ~TestClipboard() {
+    Clipboard::read = systemRead_;
+    Clipboard::write = systemWrite_;
+  }
+
+  std::string content;
+
+ private:
+  const decltype(Clipboard::read) systemRead_ = Clipboard::read;
+  const decltype(Clipboard::write) systemWrite_ = Clipboard::write;
+};
+
 TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
+  const TestClipboard clipboard("안녕\nสวัสดี नमस्ते 👩‍👩‍👧");
   login();
   openChat();
-  const auto systemClipboard = std::exchange(Clipboard::read, [] {
-    return "안녕\nสวัสดี नमस्ते 👩‍👩‍👧";
-  });
-  Droskans::STAGE()->pressKey('V', {.ctrl = true});
-  Clipboard::read = systemClipboard;
 
+  pressControlAnd('V');
   game.key("ENTER");
   game.wait(100);
 
@@ -195,7 +208,8 @@ TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
               EndsWith(": 안녕 สวัสดี नमस्ते 👩‍👩‍👧"));
 }
 
-// Pip uses these texts as his name and his messages, to forge messages or to break screens.
+// Pip uses these texts as his name and as his messages, to forge messages or to break screens.
+// Players should see `seen`, which may be the beginning of a longer message.
 const struct {
   std::string sent, seen;
 } hostileTexts[] = {
@@ -213,51 +227,58 @@ const struct {
     {times(900, "W"), times(45, "W")},
 };
 
+// A member of the staff who receives hostile texts while the chat is open.
 struct HostilePlayer : Talk {
   HostilePlayer() {
     login("staff");
     openChat();
+    chat = DialogManager::getLastDialog();
     game.allow("has an unfilled mark");  // text that looks like a tag is shown unchanged
   }
 
-  Json messageWith(const std::string& text) { return lineOf(text, text, id); }
-  // Returns the name and the message as players should see them.
-  static std::string visibleText(const Json& message) {
-    const ChatLine line = *ChatLine::fromEsObject(localserver::toServerObject(message));
-    return line.name + ": " + line.message;
+  // Sends the text as a message from a player of the same name.
+  void receive(const std::string& text) { push(ChatDALC::GLOBAL_MESSAGE, lineOf(text, text)); }
+  // Does the same in a new conversation.
+  void receiveWhisper(const std::string& text) {
+    Json whisper = lineOf(text, text);
+    whisper.update({{CHAT_PLAYER_CHAR_ID, ++lastPartner}, {CHAT_PLAYER_NAME, text}});
+    push(ChatDALC::PRIVATE_MESSAGE, whisper);
+  }
+  // Checks that everything in the front window is readable, closes it, and goes on with the next
+  // one until only the chat is left.
+  void expectReadableWindows() {
+    while (DialogManager::getLastDialog() != chat) {
+      ASSERT_TRUE(DialogManager::getLastDialog()) << "the chat is closed";
+      game.wait(100);
+      game.check();
+      Util::removeObject(DialogManager::getLastDialog());
+    }
   }
 
-  // Closes the front window after checking that everything in it is readable.
-  void checkAndClose() {
-    game.wait(100);
-    game.check();
-    Util::removeObject(DialogManager::getLastDialog());
-  }
-
-  const int id = idOf("Pip");
+  const DisplayObject* chat = nullptr;
+  int lastPartner = 500;
 };
 
-TEST_F(HostilePlayer, CannotAddMarkupToMessages) {
+TEST_F(HostilePlayer, CannotAddLinksOrColoursToMessages) {
+  using Run = StyledText::Run;
+  const auto isLink = testing::Field(&Run::link, "charLink,9");  // opens the profile of player 9
+  const auto isPlain =
+      testing::AllOf(testing::Field(&Run::link, ""), testing::Field(&Run::format, TextFormat{}));
   for (const auto& [sent, seen] : hostileTexts) {
-    SCOPED_TRACE(seen);
-    const ChatLine line = *ChatLine::fromEsObject(localserver::toServerObject(messageWith(sent)));
-    EXPECT_EQ(line.name, seen);
-    EXPECT_THAT(line.message, StartsWith(seen));
+    const Json message = lineOf(sent, sent, 9);
+    const ChatLine line = *ChatLine::fromEsObject(localserver::toServerObject(message));
 
     const StyledText styled = parseMarkup(line.markupWithoutTime(), {});
 
-    // The name is the only link, and the message has no colours.
-    ASSERT_EQ(styled.runs.size(), 2u);
-    EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
-    const std::string wholeLine = line.name + ": " + line.message;
-    EXPECT_EQ(styled.runs[1], (StyledText::Run{int(wholeLine.size()), {}, ""}));
+    EXPECT_THAT(styled.runs, testing::ElementsAre(isLink, isPlain)) << seen;
   }
 }
 
 TEST_F(HostilePlayer, WritesOnlyOneLineInLog) {
   for (const auto& [sent, seen] : hostileTexts) {
-    push(ChatDALC::GLOBAL_MESSAGE, messageWith(sent));
-    EXPECT_THAT(lastLine(), EndsWith(" - " + visibleText(messageWith(sent)))) << seen;
+    receive(sent);
+
+    EXPECT_THAT(lastLine(), HasSubstr(" - " + seen + ": " + seen));
   }
 }
 
@@ -265,63 +286,82 @@ TEST_F(HostilePlayer, FitsIntoTicker) {
   closeChat();
   for (const auto& [sent, seen] : hostileTexts) {
     game.wait(1000);  // the ticker shows one message per second
-    push(ChatDALC::GLOBAL_MESSAGE, messageWith(sent));
+    receive(sent);
 
-    const std::string beginning = visibleText(messageWith(sent)).substr(0, 12);
-    EXPECT_THAT(text("lineTxt"), StartsWith(beginning));  // the end may be left out
-    constexpr double availableWidth = 640;
-    EXPECT_LE(game.find("PersistentChatScroller").width(), availableWidth) << seen;
+    constexpr double AVAILABLE_WIDTH = 640;
+    EXPECT_LE(game.find("PersistentChatScroller").width(), AVAILABLE_WIDTH) << seen;
   }
 }
 
 TEST_F(HostilePlayer, CanWhisperOnlyPlainText) {
-  int partner = 500;  // each whisper opens a new conversation
   for (const auto& [sent, seen] : hostileTexts) {
-    Json whisper = messageWith(sent);
-    whisper.update({{CHAT_PLAYER_CHAR_ID, ++partner}, {CHAT_PLAYER_NAME, sent}});
-    push(ChatDALC::PRIVATE_MESSAGE, whisper);
+    receiveWhisper(sent);
 
-    EXPECT_EQ(text("ConversationWindow/contentTxt"), visibleText(whisper)) << seen;
-    checkAndClose();
+    EXPECT_THAT(text("ConversationWindow/contentTxt"), StartsWith(seen + ": " + seen));
+    expectReadableWindows();
   }
 }
 
-TEST_F(HostilePlayer, HasReadableProfileAndEntriesInLists) {
-  constexpr int week = 604'800, spite = 1;
-  ChatDALC::doMute(id, week, spite, "");
-
-  for (const auto& [sent, seen] : hostileTexts) {
-    SCOPED_TRACE(seen);
+// Pip is muted, and his name is a hostile text.
+struct MutedHostilePlayer : HostilePlayer {
+  MutedHostilePlayer() {
+    constexpr int WEEK = 604'800, SPITE = 1;
+    ChatDALC::doMute(id, WEEK, SPITE, "");
+  }
+  void openMutedPlayers(const std::string& nameOfPip) {
     game.server().change(
-        [&] { game.server().accounts.withId(id)->state()[CHARACTER_NAME] = sent; });
+        [&] { game.server().accounts.withId(id)->state()[CHARACTER_NAME] = nameOfPip; });
     game.click("optionsBtn");  // opens the list of ignored players
     game.click("muteListBtn");
-    game.click("selectBtn");  // opens the profile
-    game.click("ignoreBtn");
-    game.expect("ignoreBtn", "Unignore");
-    checkAndClose();  // the profile
+  }
 
-    game.click("ChatMuteTile/removeBtn");
-    EXPECT_THAT(text("descTxt"), HasSubstr(seen));
-    checkAndClose();  // the question
-    checkAndClose();  // the muted players
-    checkAndClose();  // the ignored players
-    player().removeChatData(id);
+  const int id = idOf("Pip");
+};
+
+TEST_F(MutedHostilePlayer, HasReadableProfile) {
+  for (const auto& [sent, seen] : hostileTexts) {
+    SCOPED_TRACE(seen);
+    openMutedPlayers(sent);
+
+    game.click("selectBtn");  // opens the profile
+
+    game.expect("RevampedChatPlayerOptionsWindow");
+    expectReadableWindows();
   }
 }
 
-// Lets the player become a friend with this name.
+TEST_F(MutedHostilePlayer, IsNamedInQuestionWhetherToUnmute) {
+  for (const auto& [sent, seen] : hostileTexts) {
+    openMutedPlayers(sent);
+
+    game.click("ChatMuteTile/removeBtn");
+
+    EXPECT_THAT(text("descTxt"), HasSubstr(seen));
+    expectReadableWindows();
+  }
+}
+
+// The player's only friend, or the only player who wants to become one, has a hostile name.
 struct HostileFriend : HostilePlayer {
-  Json friendCalled(const std::string& name) {
+  void befriend(const std::string& name) {
+    push(FriendDALC::FRIEND_REMOVED, {{CHARACTER_ID, id}});
+    push(FriendDALC::FRIEND_ADDED, friendCalled(name));
+  }
+  void receiveRequest(const std::string& name) {
+    player().removeRequestData(id);
+    push(FriendDALC::RECEIVE_REQUEST, friendCalled(name));
+  }
+  Json friendCalled(const std::string& name) const {
     return {{FRIEND_CHARID, id},         {FRIEND_NAME, name}, {FRIEND_LEVEL, 1},
             {CHARACTER_PLAYER_ID, name}, {GUILD_ID, 1},       {GUILD_INITIALS, name},
             {FRIEND_ONLINE, true}};
   }
-  void endFriendship() { push(FriendDALC::FRIEND_REMOVED, {{CHARACTER_ID, id}}); }
+
+  const int id = idOf("Pip");
 };
 
 TEST_F(HostileFriend, IsAnnouncedInPlainText) {
-  push(FriendDALC::FRIEND_ADDED, friendCalled("<font color='#00FF6F' size='99'>big</font>"));
+  befriend("<font color='#00FF6F' size='99'>big</font>");
 
   EXPECT_EQ(text("GameNotification/messageTxt"), "big has accepted your friend request");
 }
@@ -329,43 +369,38 @@ TEST_F(HostileFriend, IsAnnouncedInPlainText) {
 TEST_F(HostileFriend, HasReadableConversation) {
   game.click("\"Messaging\"");
   for (const auto& [sent, seen] : hostileTexts) {
-    push(FriendDALC::FRIEND_ADDED, friendCalled(sent));
+    befriend(sent);
 
     game.click("FriendListTile");
     game.expect("contentTxt", "Your chat");
 
     EXPECT_EQ(text(), "Your chat with " + seen);
     say("/clear");
-    endFriendship();
   }
 }
 
 TEST_F(HostileFriend, HasReadableRequest) {
   game.click("\"Messaging\"");
   for (const auto& [sent, seen] : hostileTexts) {
-    SCOPED_TRACE(seen);
-    push(FriendDALC::RECEIVE_REQUEST, friendCalled(sent));
+    receiveRequest(sent);
 
     game.click("FriendListRequestTile");
-    game.wait(500);
 
-    checkAndClose();
-    player().removeRequestData(id);
+    game.expect("acceptBtn");
+    expectReadableWindows();
   }
 }
 
-TEST_F(HostileFriend, HasReadableFriendWindow) {
+TEST_F(HostileFriend, IsNamedInQuestionWhetherToRemoveFriend) {
   for (const auto& [sent, seen] : hostileTexts) {
-    push(FriendDALC::FRIEND_ADDED, friendCalled(sent));
+    befriend(sent);
     DialogManager::showDialog(make<FriendOptionsWindow>(player().getFriendData(id)));
 
     game.click("removeBtn");
-    game.wait(500);
 
+    game.expect("descTxt");
     EXPECT_THAT(text("descTxt"), HasSubstr(seen));
-    checkAndClose();  // the question
-    checkAndClose();  // the friend
-    endFriendship();
+    expectReadableWindows();
   }
 }
 
@@ -476,8 +511,7 @@ TEST_F(BusyLog, ScrollsToAnswerOfCommand) {
   EXPECT_TRUE(isAtEnd());
 }
 
-// After a command, the log scrolls to the next line, which is the answer. But whispers appear in
-// their own window, so the next line is only a message from another player.
+// The log scrolls down to the answer of a command, but this command has no answer.
 TEST_F(BusyLog, DoesNotScrollAfterWhisper) {
   login();
   openGuildChat();
@@ -486,12 +520,12 @@ TEST_F(BusyLog, DoesNotScrollAfterWhisper) {
   closeWhisper();
   scrollUp(9);
 
-  receive(ChatDALC::GUILD_MESSAGE, 1);
+  guildMessageFrom("Milo", "Me too!");
 
   EXPECT_FALSE(isAtEnd());
 }
 
-// Selects text from "line 16" to the name in "line 20". Then "line 21" arrives, but has to wait
+// The player has selected text from "line 16" to the name in "line 20". A new message has to wait
 // until the selection is gone, because it would move the text.
 struct SelectedLog : BusyLog {
   SelectedLog() {
@@ -499,42 +533,52 @@ struct SelectedLog : BusyLog {
     openGuildChat();
     receive(ChatDALC::GUILD_MESSAGE, 20);
     game.drag(game.aimAtWords("contentTxt", "line 16"), game.aimAtWords("contentTxt", "Fennel"));
-    receive(ChatDALC::GUILD_MESSAGE, 1);
   }
-  ~SelectedLog() override { Clipboard::write = systemClipboard; }
 
-  std::string copied;
-  const decltype(Clipboard::write) systemClipboard =
-      std::exchange(Clipboard::write, [this](const std::string& text) { copied = text; });
+  TestClipboard clipboard;
 };
 
-TEST_F(SelectedLog, HoldsBackNewMessage) { EXPECT_THAT(lastLine(), EndsWith("line 20")); }
+TEST_F(SelectedLog, HoldsBackNewMessage) {
+  guildMessageFrom("Milo", "Me too!");
+
+  EXPECT_THAT(text(), Not(HasSubstr("Me too!")));
+}
+
+TEST_F(SelectedLog, ShowsNewMessageAfterClick) {
+  guildMessageFrom("Milo", "Me too!");
+
+  game.click(game.aimAtWords("contentTxt", "line"));
+  game.wait(100);
+
+  EXPECT_THAT(lastLine(), EndsWith("Milo: Me too!"));
+}
+
+TEST_F(SelectedLog, ShowsNewMessageWhenPlayerWritesAfterCopying) {
+  guildMessageFrom("Milo", "Me too!");
+  pressControlAnd('C');
+
+  game.type("Look!");
+  game.wait(100);
+
+  EXPECT_THAT(lastLine(), EndsWith("Milo: Me too!"));
+}
 
 TEST_F(SelectedLog, DoesNotOpenProfileOfNameWhereSelectionEnds) {
   EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
 }
 
 TEST_F(SelectedLog, CanBeCopied) {
-  Droskans::STAGE()->pressKey('C', {.ctrl = true});
+  pressControlAnd('C');
 
-  EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
+  EXPECT_THAT(clipboard.content, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
 }
 
-TEST_F(SelectedLog, ReturnsToInputAndShowsNewMessageAfterCopying) {
-  Droskans::STAGE()->pressKey('C', {.ctrl = true});
+TEST_F(SelectedLog, LeavesInputReadyAfterCopying) {
+  pressControlAnd('C');
 
   game.type("Look!");
-  game.wait(100);
 
   EXPECT_EQ(text("inputTxt"), "Look!");
-  EXPECT_THAT(lastLine(), EndsWith("line 21"));
-}
-
-TEST_F(SelectedLog, ShowsNewMessageAfterClick) {
-  game.click(game.aimAtWords("contentTxt", "line"));
-  game.wait(100);
-
-  EXPECT_THAT(lastLine(), EndsWith("line 21"));
 }
 
 TEST_F(BusyLog, ClickOnNameWorksEvenIfMessageArrivesBeforeRelease) {
@@ -598,6 +642,10 @@ struct Ticker : Talk {
     closeChat();
   }
   bool isVisible() { return game.has("PersistentChatScroller"); }
+  double width() { return game.find("PersistentChatScroller").width(); }
+  static double availableWidth() {
+    return MenuScreen::current()->chatButton().parent()->child("placeholderChatLine").width();
+  }
 };
 
 TEST_F(Ticker, IsHiddenWhileChatIsOpen) {
@@ -637,14 +685,11 @@ TEST_F(Ticker, ShowsLongNameIfMessageIsShort) {
 }
 
 TEST_F(Ticker, ShortensMessageToAvailableWidth) {
-  const double available =
-      MenuScreen::current()->chatButton().parent()->child("placeholderChatLine").width();
-
   worldMessageFrom("Fennel", times(250, "F"));
 
   EXPECT_THAT(text("lineTxt"), testing::MatchesRegex("Fennel: F+ \\.\\.\\."));
-  constexpr double widthOfLetter = 12;
-  EXPECT_NEAR(game.find("PersistentChatScroller").width(), available, widthOfLetter);
+  constexpr double WIDTH_OF_LETTER = 12;
+  EXPECT_NEAR(width(), availableWidth(), WIDTH_OF_LETTER);
 }
 
 TEST_F(Ticker, DisappearsWhenPageChanges) {

@@ -10,6 +10,24 @@ namespace {
 
 using testing::EndsWith, testing::HasSubstr, testing::Not;
 
+struct Messaging : Talk {
+  // Tries to open the conversation with a friend, but the server rejects the request for its
+  // messages.
+  void failToOpenFriend(const std::string& name) {
+    refuseNext(game.server(), ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, ErrorCode::EVENT_ERROR);
+    game.click("FriendListTile\"" + name + "\"");
+    game.click("RevampedDialogWindow/closeBtn");
+    game.expect("OneToOneChat", "Select a friend to chat!");
+  }
+  // Writes something in the world chat. A click on the name opens the conversation with the friend.
+  void openFriendFromWorldChat(const std::string& name) {
+    game.click("\"World\"");
+    game.as(name).ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Morning!"}});
+    game.click(game.aimAtWords("contentTxt", name));
+    game.expect("contentTxt", "Your chat with " + name);
+  }
+};
+
 TEST_F(Talk, SameMessageCanBeSentToTwoFriends) {
   makeFriends("Fennel Pip");
   login();
@@ -106,21 +124,17 @@ TEST_F(Talk, ServerRemembersWhichMessagesWereRead) {
   game.expect("Chat/badge");
 }
 
-TEST_F(Talk, FriendMessageStaysUnreadUntilHistoryIsShown) {
+TEST_F(Messaging, MessageStaysUnreadIfConversationCannotBeOpened) {
   makeFriends("Pip");
   login();
   messageFrom("Pip", "Meet me at noon!");
   openChat();
   game.click("\"Messaging\"");
 
-  refuseNext(game.server(), ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, ErrorCode::EVENT_ERROR);
-  game.click("FriendListTile");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.expect("OneToOneChat", "Select a friend to chat!");
+  failToOpenFriend("Pip");
   game.expect("FriendListTile/unreadIcon");
 
-  game.click("FriendListTile");
-  game.expect("OneToOneChat/contentTxt", "noon");
+  selectFriend("Pip");
   game.gone("FriendListTile/unreadIcon");
 }
 
@@ -150,7 +164,7 @@ TEST_F(Talk, EachFriendKeepsDraft) {
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "Dear Pip");
 }
 
-TEST_F(Talk, DraftStaysInInputIfHistoryCannotBeLoaded) {
+TEST_F(Messaging, DraftIsKeptIfConversationCannotBeOpened) {
   makeFriends("Pip Milo");
   login();
   openChat();
@@ -158,28 +172,21 @@ TEST_F(Talk, DraftStaysInInputIfHistoryCannotBeLoaded) {
   game.type("Dear Pip");
   selectFriend("Milo");
 
-  refuseNext(game.server(), ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, ErrorCode::EVENT_ERROR);
-  game.click("FriendListTile\"Pip\"");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(600);
-  game.key("ENTER");  // has no effect, because no conversation is open
-
+  failToOpenFriend("Pip");
   selectFriend("Pip");
+
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "Dear Pip");
 }
 
-// In the world chat, a click on a friend's name opens the conversation with that friend.
-TEST_F(Talk, OpeningOneConversationKeepsUnreadMarkOfAnother) {
+TEST_F(Messaging, OpeningOneConversationKeepsUnreadMarkOfAnother) {
   makeFriends("Pip Milo");
   login();
   openChat();
   openFriend("Pip");
-  game.click("\"World\"");
-  game.as("Milo").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Morning!"}});
+  game.click("\"World\"");  // leaves the conversation with Pip
   messageFrom("Pip", "Help!");
 
-  game.click(game.aimAtWords("contentTxt", "Milo"));
-  game.expect("contentTxt", "Your chat with Milo");
+  openFriendFromWorldChat("Milo");
 
   game.expect("FriendListTile\"Pip\"/unreadIcon");
 }

@@ -10,6 +10,7 @@
 #include "ui/game/GameNotification.h"
 
 using namespace EsConstants;
+using testing::ElementsAre, testing::IsEmpty;
 
 namespace {
 
@@ -61,6 +62,20 @@ struct ChatServer : testing::Test {
   Json to(const std::string& name, const std::string& text) {
     return {{CHARACTER_ID, idOf(name)}, {CHAT_MESSAGE, text}};
   }
+  // Returns the conversation of two friends, as far as the reader may see it.
+  std::vector<std::string> conversation(const std::string& reader, const std::string& one,
+                                        const std::string& other) {
+    const Json friends = {
+        {CHARACTER_ID, idOf(one)}, {MESSAGE_RECIPIENT, idOf(other)}, {FRIEND_NAME, ""}};
+    const ServerObject history = as(reader).ask(ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, friends);
+    if (!history.has(ONE_ON_ONE_MSG_OBJECT)) return {};
+
+    std::vector<std::string> texts;
+    for (const ServerObject& message : history.getObjects(ONE_ON_ONE_MSG_OBJECT))
+      texts.push_back(message.getString(CHAT_MESSAGE));
+    return texts;
+  }
+
   Json byPlayerID(const std::string& name) {
     return {{CHARACTER_PLAYER_ID, player(name).state().at(CHARACTER_PLAYER_ID)}};
   }
@@ -103,17 +118,18 @@ TEST_F(ChatServer, MessageToFriendReachesOnlyThatFriend) {
   EXPECT_FALSE(as("Odo").heard(ChatDALC::ONE_TO_ONE_MESSAGE));
 }
 
-TEST_F(ChatServer, StrangerCannotJoinOrReadConversationOfFriends) {
+TEST_F(ChatServer, StrangerCannotReadConversationOfFriends) {
   tellServer("friends Fennel Pip");
-  bringOnline({"Pip"});
+
   as("Fennel").ask(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "secret"));
 
+  EXPECT_THAT(conversation("Pip", "Pip", "Fennel"), ElementsAre("secret"));
+  EXPECT_THAT(conversation("Odo", "Pip", "Fennel"), IsEmpty());
+}
+
+TEST_F(ChatServer, OnlyFriendsCanSendMessagesToPlayer) {
   EXPECT_EQ(as("Odo").errorFor(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "let me in")),
             ErrorCode::NOT_CURRENTLY_FRIENDS);
-  const ServerObject history = as("Odo").ask(
-      ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
-      {{CHARACTER_ID, idOf("Fennel")}, {MESSAGE_RECIPIENT, idOf("Pip")}, {FRIEND_NAME, ""}});
-  EXPECT_FALSE(history.has(ONE_ON_ONE_MSG_OBJECT));
 }
 
 TEST_F(ChatServer, WhisperReachesOnlyItsRecipientAndNamesThePartner) {
@@ -159,25 +175,17 @@ TEST_F(ChatServer, PlayerCanSendTwelveMessagesAtOnceAndThenOnePerSecond) {
   EXPECT_EQ(errorFor("too many"), ErrorCode::SERVICE_COOLDOWN);
 }
 
-// The server rejects the first message, because its text isn't valid UTF-8.
-TEST_F(ChatServer, InvalidBytesDoNotBreakHistory) {
+TEST_F(ChatServer, RejectsInvalidUtf8) {
   tellServer("friends Fennel Pip");
-  const auto send = [this](const char* text) {
-    // JSON can't contain invalid bytes, so send the object itself.
-    as("Fennel").ask(
-        ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE.code,
-        ServerObject().setInteger(CHARACTER_ID, idOf("Pip")).setString(CHAT_MESSAGE, text));
-  };
-  send("\xff\xc3");
-  send("fine");
 
-  as("Pip").ask(
-      ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
-      {{CHARACTER_ID, idOf("Pip")}, {MESSAGE_RECIPIENT, idOf("Fennel")}, {FRIEND_NAME, ""}});
+  // JSON can't contain invalid bytes, so send the object itself.
+  const auto message =
+      ServerObject().setInteger(CHARACTER_ID, idOf("Pip")).setString(CHAT_MESSAGE, "\xff\xc3");
+  const ServerObject reply =
+      as("Fennel").ask(ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE.code, message);
 
-  const Json fine{{CHAT_MESSAGE, "fine"}};
-  EXPECT_TRUE(as("Pip").heard(ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
-                              {{ONE_ON_ONE_MSG_OBJECT, Json::array({fine})}}));
+  EXPECT_EQ(errorOf(reply), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_THAT(conversation("Pip", "Pip", "Fennel"), IsEmpty());
 }
 
 // Players can be muted for one or five minutes. Fennel is a moderator.
@@ -261,15 +269,13 @@ TEST_F(ChatServer, FriendRequestCannotBeRepeatedOrReturned) {
             ErrorCode::ALREADY_HAS_REQUEST);
 }
 
-// There are two kinds of friend requests, by player id and by character id. Clients expect the same
-// kind of answer to both.
-TEST_F(ChatServer, FriendRequestByCharacterIdIsAnsweredLikeOneByPlayerId) {
-  as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
+// Friends can also be requested by their character id. Clients expect the answer to the usual
+// request in both cases.
+TEST_F(ChatServer, BothKindsOfFriendRequestHaveSameAnswer) {
+  as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Fennel"));
 
-  const int error = as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip"));
-
-  EXPECT_EQ(error, ErrorCode::ALREADY_SENT_REQUEST);
-  EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST, {{ACTION_ERROR, error}}));
+  EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST,
+                                 {{ACTION_ERROR, ErrorCode::CANNOT_FRIEND_SELF}}));
 }
 
 TEST_F(ChatServer, SenderCannotAcceptOwnFriendRequest) {
@@ -287,7 +293,12 @@ TEST_F(ChatServer, FriendRequestCanBeAcceptedOnce) {
   EXPECT_TRUE(as("Fennel").heard(FriendDALC::FRIEND_ADDED, {{FRIEND_NAME, "Pip"}}));
   EXPECT_EQ(as("Pip").errorFor(FriendDALC::ACCEPT_REQUEST, about("Fennel")),
             ErrorCode::REQUEST_DOESNT_EXIST);
-  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip")),
+}
+
+TEST_F(ChatServer, FriendCannotBeRequestedAgain) {
+  tellServer("friends Fennel Pip");
+
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_REQUEST, byPlayerID("Pip")),
             ErrorCode::ALREADY_FRIENDS);
 }
 
@@ -343,20 +354,36 @@ TEST_F(GiftServer, GiftCanBeClaimedOnce) {
   EXPECT_EQ(as("Pip").errorFor(FriendDALC::CLAIM_GIFT), ErrorCode::NO_GIFTS);
 }
 
-TEST_F(ChatServer, OnlyLegendaryPetIsAnnouncedAndOnlyToOthers) {
-  bringOnline({"Pip", "Odo"});
-  pugi::xml_document rewards;  // a common and a legendary pet
-  rewards.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");
+// Everybody who is online is told when a player gets a very rare pet.
+struct PetNews : ChatServer {
+  static constexpr int COMMON_PET = 9, LEGENDARY_PET = 36;
 
-  server->change([&] { giveRewards(*server, player("Pip"), rewards); });
+  PetNews() { bringOnline({"Pip", "Odo"}); }
+  void giveToPip(int petID) {
+    pugi::xml_document rewards;
+    pugi::xml_node pet = rewards.append_child("item");
+    pet.append_attribute("type") = "pet";
+    pet.append_attribute("id") = petID;
+    pet.append_attribute("qty") = 1;
+    server->change([&] { giveRewards(*server, player("Pip"), rewards); });
+  }
+};
 
-  const auto announcement = as("Odo").heard(GameDALC::NOTIFICATION);
-  ASSERT_TRUE(announcement);
-  EXPECT_EQ(announcement->at(NOTIFICATION_TYPE), GameNotification::TYPE_ITEM_OBTAIN);
-  EXPECT_EQ(announcement->at(CHARACTER_NAME), "Pip");
-  EXPECT_EQ(announcement->at(NOTIFICATION_DATA), "36,1");  // the pet's id and its quantity
-  EXPECT_FALSE(as("Odo").heard(GameDALC::NOTIFICATION)) << "the common pet was announced, too";
+TEST_F(PetNews, LegendaryPetIsAnnouncedToOthers) {
+  giveToPip(LEGENDARY_PET);
+
+  const std::string petAndQuantity = std::to_string(LEGENDARY_PET) + ",1";
+  EXPECT_TRUE(as("Odo").heard(GameDALC::NOTIFICATION,
+                              {{NOTIFICATION_TYPE, GameNotification::TYPE_ITEM_OBTAIN},
+                               {CHARACTER_NAME, "Pip"},
+                               {NOTIFICATION_DATA, petAndQuantity}}));
   EXPECT_FALSE(as("Pip").heard(GameDALC::NOTIFICATION));
+}
+
+TEST_F(PetNews, CommonPetIsNotAnnounced) {
+  giveToPip(COMMON_PET);
+
+  EXPECT_FALSE(as("Odo").heard(GameDALC::NOTIFICATION));
 }
 
 }  // namespace

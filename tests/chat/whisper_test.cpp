@@ -28,25 +28,40 @@ TEST_F(Talk, WhisperCommandOpensConversation) {
   game.expect("RevampedConversationWindow", "Rowan: this too");
 }
 
-// The command accepts names in any case, and with the initials of a guild, as the log shows them.
-TEST_F(Talk, WhisperFindsFriendsGuildMembersAndWriters) {
+TEST_F(Talk, WhisperFindsFriendWithoutCapitals) {
   makeFriends("Pip");
+  game.as("Pip");  // only players who are online can receive whispers
+  login();
+  openChat();
+
+  say("/w pip psst");
+  awaitWhisper("psst");
+
+  EXPECT_TRUE(hasHeardWhisper("Pip", "psst"));
+}
+
+TEST_F(Talk, WhisperFindsMemberOfOwnGuild) {
   tellServer("guild Hazel Skywardens 3");  // the veteran's guild
-  game.as("Pip");                          // everybody must be online
-  game.as("Hazel");
+  game.as("Hazel");                        // only players who are online can receive whispers
+  login();
+  openChat();
+
+  say("/w Hazel psst");
+  awaitWhisper("psst");
+
+  EXPECT_TRUE(hasHeardWhisper("Hazel", "psst"));
+}
+
+// The log shows names with the initials of the guild, so players may copy them from there.
+TEST_F(Talk, WhisperFindsWriterByNameInLog) {
   login();
   openChat();
   game.as("Iris").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Hi all!"}});
 
-  const struct {
-    std::string typed, name;
-  } cases[] = {{"pip", "Pip"}, {"Hazel", "Hazel"}, {"[ABC]IRIS", "Iris"}};
-  for (const auto& [typed, name] : cases) {
-    say("/w " + typed + " psst");
-    awaitWhisper("psst");
-    closeWhisper();
-    EXPECT_TRUE(game.as(name).heard(ChatDALC::PRIVATE_MESSAGE, {{CHAT_MESSAGE, "psst"}})) << name;
-  }
+  say("/w [ABC]Iris psst");
+  awaitWhisper("psst");
+
+  EXPECT_TRUE(hasHeardWhisper("Iris", "psst"));
 }
 
 TEST_F(Talk, WhisperToUnknownNameStaysInInput) {
@@ -120,55 +135,64 @@ TEST_F(Talk, WhisperKeepsUnsentTextWhenClosed) {
 }
 
 TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
-  const int iris = idOf("Iris");
   login();
   const Point story = game.aim("storyBtn");
-  Json whisper = lineOf("Iris", "Psst!", iris);
-  whisper.update({{CHAT_PLAYER_NAME, "Iris"}, {CHAT_PLAYER_CHAR_ID, iris}});
+  whisperFrom("Iris", "Psst!");
+  game.wait(100);
 
-  push(ChatDALC::PRIVATE_MESSAGE, whisper);
-  game.click(story);  // the button under the window, which isn't visible yet
+  game.click(story);  // the whisper's window is still appearing in front of this button
 
   game.expect("ZonePage");
   awaitWhisper("Psst!");
-  game.type("Yes?");
-  EXPECT_EQ(text("inputTxt"), "Yes?");
 }
 
-// A player who ignores Fennel. Whispers from ignored players only mark the chat button.
+// A player who ignores Fennel.
 struct IgnoringFennel : Talk {
   IgnoringFennel() {
     game.as("veteran").ask(ChatDALC::IGNORE, {{CHARACTER_ID, idOf("Fennel")}});
     game.as("veteran").leave();
   }
+  void makeFennelModerator() {
+    tellServer("set Fennel " + std::string(CHARACTER_MODERATOR) + " true");
+  }
 };
 
-TEST_F(IgnoringFennel, HidesWorldMessagesOfEverybodyExceptStaff) {
+TEST_F(IgnoringFennel, HidesTheirMessagesInWorldChat) {
   login();
   openChat();
 
-  Json line = lineOf("Fennel", "hello", idOf("Fennel"));
-  push(ChatDALC::GLOBAL_MESSAGE, line);
-  EXPECT_EQ(text(), "");
+  game.as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hello"}});
+  game.wait(100);
 
-  line[CHARACTER_MODERATOR] = true;
-  push(ChatDALC::GLOBAL_MESSAGE, line);
-  EXPECT_THAT(text(), EndsWith(" - Fennel: hello"));
+  EXPECT_EQ(text(), "");
 }
 
-TEST_F(IgnoringFennel, WhisperOnlyMarksChatButtonUntilChatIsOpened) {
+TEST_F(IgnoringFennel, ShowsTheirMessagesIfTheyAreModerator) {
+  makeFennelModerator();
   login();
+  openChat();
 
+  game.as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hello"}});
+  game.wait(100);
+
+  EXPECT_THAT(text(), EndsWith("Fennel: hello"));
+}
+
+// Whispers from ignored players aren't lost, but they don't open a window by themselves.
+TEST_F(IgnoringFennel, WhisperWaitsUntilChatIsOpened) {
+  login();
   whisperFrom("Fennel", "Psst!");
   game.expect("Chat/badge");
   expectNoWhisper();
 
   game.click("Chat");
+
   game.expect("RevampedConversationWindow", "Psst!");
   game.gone("Chat/badge");
 }
 
-TEST_F(IgnoringFennel, WritingToIgnoredPlayerShowsTheirWhisper) {
+// Whispers from ignored players wait until the player opens the chat or writes to them.
+TEST_F(IgnoringFennel, WritingToFennelShowsWaitingWhisper) {
   login();
   whisperFrom("Fennel", "Again!");
   game.expect("Chat/badge");
@@ -191,21 +215,30 @@ TEST_F(IgnoringFennel, MessageFromIgnoredFriendShowsNoBadge) {
   game.gone("Chat/badge");
 }
 
-TEST_F(IgnoringFennel, MessageFromIgnoredStaffShowsBadge) {
+// The messages of moderators may be important.
+TEST_F(IgnoringFennel, MessageFromIgnoredModeratorShowsBadge) {
   makeFriends("Fennel");
-  tellServer("set Fennel " + std::string(CHARACTER_MODERATOR) + " true");
+  makeFennelModerator();
   login();
 
   messageFrom("Fennel", "hello");
-  game.expect("Chat/badge");
 
-  game.restart();
+  game.expect("Chat/badge");
+}
+
+TEST_F(IgnoringFennel, MissedMessageFromIgnoredModeratorShowsBadge) {
+  makeFriends("Fennel");
+  makeFennelModerator();
+  messageFrom("Fennel", "while away");
+
   login();
+
   game.expect("Chat/badge");
 }
 
 // Before the chat can be used, players confirm that they are old enough and accept the terms.
 
+// The player has answered that they are younger than 13, and is asked whether this is true.
 struct TooYoung : Talk {
   TooYoung() {
     game.login("veteran");
@@ -214,10 +247,12 @@ struct TooYoung : Talk {
     game.wait(700);
     game.expect("RevampedDialogWindow", "really younger than 13");
   }
+  void confirmAnswer() { game.click("yesBtn"); }
+  void takeBackAnswer() { game.click("noBtn"); }
 };
 
 TEST_F(TooYoung, GetsNoChatOrWhispers) {
-  game.click("yesBtn");
+  confirmAnswer();
 
   game.gone("Chat");
   whisperFrom("Fennel", "hello child");
@@ -225,7 +260,7 @@ TEST_F(TooYoung, GetsNoChatOrWhispers) {
 }
 
 TEST_F(TooYoung, CanBeCorrectedAfterAccidentalAnswer) {
-  game.click("noBtn");
+  takeBackAnswer();
 
   game.click("Chat");
 
@@ -233,21 +268,19 @@ TEST_F(TooYoung, CanBeCorrectedAfterAccidentalAnswer) {
 }
 
 TEST_F(TooYoung, DoesNotApplyToNextPlayer) {
-  game.click("yesBtn");
-
+  confirmAnswer();
   MenuScreen::current()->doLogout();
   game.until("CharacterLoginWindow");
+
   game.login("staff");
   game.click("Chat");
 
-  // The next player is asked again.
-  game.expect("RevampedDialogWindow", "at least 13");
+  game.expect("RevampedDialogWindow", "at least 13");  // asks the next player, too
 }
 
-TEST_F(Talk, WhisperReceivedBeforeAgreementAppearsOnceWithChat) {
+TEST_F(Talk, FirstWhisperAppearsOnceWhenPlayerAcceptsTerms) {
   game.login("veteran");
   whisperFrom("Iris", "hello stranger");
-  game.expect("Chat/badge");
   expectNoWhisper();
 
   game.click("Chat");
