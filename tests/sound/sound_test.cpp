@@ -125,6 +125,9 @@ std::string steadyTone() {
   return tone;
 }
 
+// Five repetitions of the tone are exactly this number of samples at the device's rate.
+constexpr int PERIOD = 3969;
+
 // Plays a sound to its end, and returns the samples of its left channel.
 std::vector<int> samplesOf(const Sound& sound) {
   static std::vector<int> samples;
@@ -148,18 +151,17 @@ int difference(std::span<const int> one, std::span<const int> other) {
   return largest;
 }
 
-// A sound is decoded in pieces. Each gap between them would shift the rest of the tone.
-TEST_F(Sounds, HaveNoGapsBetweenDecodedPieces) {
-  // Five repetitions of the tone are exactly this number of samples at the device's rate.
-  constexpr int period = 3969;
-
+// A sound is decoded in pieces. If one of them ended with a click, the parts of a steady tone would
+// differ.
+TEST_F(Sounds, HaveNoClicksBetweenDecodedPieces) {
   const std::vector<int> samples = samplesOf(Sound::read(steadyTone()));
+  ASSERT_GT(std::ssize(samples), 4 * PERIOD);
 
-  ASSERT_GT(std::ssize(samples), 4 * period);
-  const auto third = std::span(samples).subspan(2 * period, period);
-  const auto fourth = std::span(samples).subspan(3 * period, period);
+  const auto third = std::span(samples).subspan(2 * PERIOD, PERIOD);
+  const auto fourth = std::span(samples).subspan(3 * PERIOD, PERIOD);
+
   const int loudest = std::ranges::max(third);
-  EXPECT_GT(loudest, 5000);
+  EXPECT_GT(loudest, 5000) << "the tone can't be heard";
   EXPECT_LT(difference(third, fourth), loudest / 20);
 }
 

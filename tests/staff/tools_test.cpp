@@ -139,6 +139,14 @@ struct DesktopFileChooser : testing::Test {
     Files::write(folder / "zenity", "#!/bin/sh\n" + script + "\n");
     fs::permissions(folder / "zenity", fs::perms::owner_all);
   }
+  // It also stops when the test has deleted it.
+  void installProgramThatWaits() const {
+    installProgram(
+        "until [ -e \"$0.go\" ] || [ ! -e \"$0\" ]; do :; done\n"
+        "echo /book.xml");
+  }
+  void letProgramFinish() const { Files::write(folder / "zenity.go", ""); }
+
   Ref<FileChooser> findChooser() const {
     const std::string path = std::getenv("PATH");
     setenv("PATH", folder.c_str(), true);
@@ -175,14 +183,13 @@ TEST_F(DesktopFileChooser, PassesFilterAsSingleArgument) {
 }
 
 TEST_F(DesktopFileChooser, DoesNotBlockGameWhilePlayerChooses) {
-  const std::string waitForFile = "while [ ! -e \"$0.chosen\" ] && [ -e \"$0\" ]; do :; done; ";
-  installProgram(waitForFile + "echo /book.xml");
+  installProgramThatWaits();
 
   choose("*.xml");
   Loop::step(1000);
   EXPECT_EQ(chosen, "") << "the program is still running";
 
-  Files::write(folder / "zenity.chosen", "");
+  letProgramFinish();
   EXPECT_TRUE(waitForChoice());
 }
 
