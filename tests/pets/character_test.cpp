@@ -367,7 +367,7 @@ TEST_F(Player, FindsFirstPetOfKind) {
   EXPECT_FALSE(player->getPet(7));
 }
 
-// A pet without further fusions has no use for its shards, so they become dust.
+// A fully fused pet has no use for its shards, so the player can turn them into dust.
 TEST_F(Player, GetsDustForShardsOfFullyFusedPetOnce) {
   constexpr int shards = 4, dustPerShard = 3, lastFusion = 1;
   player->addItem(make<ItemData>(ShardBook::lookup(FUSIBLE_PET), shards));
@@ -428,7 +428,7 @@ TEST_F(Player, NumbersTeamsBeyondLargestInteger) {
   EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
 }
 
-// When the player gets a pet, the server can put it into a team that has room.
+// The answer that brings a new pet can also put it into a team.
 TEST_F(Player, NewPetJoinsTeamChosenByServer) {
   constexpr int team = 2, emptySlot = 0;
   const Ref<PetData> newPet = pet(FUSIBLE_PET, 5);

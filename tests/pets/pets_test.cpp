@@ -394,7 +394,7 @@ TEST_F(Pets, PowerIsWeightedSumOfStats) {
 
   const auto max = make<PetData>(PetBook::lookup(1));
 
-  EXPECT_EQ(max->powerlevel(), 1000 + 400 / 4 + 40 / 4 + 900 / 9 + 7);
+  EXPECT_EQ(max->powerlevel(), 1000 + 400 / 4 + 40 / 4 + 900 / 9 + 10 * 70 / 100);
 }
 
 // Records the events that Rex dispatches.

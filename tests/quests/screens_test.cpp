@@ -567,7 +567,8 @@ TEST_F(HomePageQuests, DisappearOncePlayerHasSeenThem) {
 
 // A quest that is cut off shows players that they can scroll the list.
 TEST_F(Quests, FifthIsCutOffInList) {
-  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({31, 16, 17, 21, 22}));
+  const Json fiveQuests = newJobs({31, 16, 17, 21, 22});
+  setValue("veteran", CHARACTER_JOBS_ACTIVE, fiveQuests);
   game.login("veteran");
 
   openQuests();

@@ -25,6 +25,7 @@ using testing::Not;
 namespace {
 
 constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
+constexpr const char* SERVER_VERSION = "1.0";
 
 class Shop : public testing::Test {
  protected:
@@ -462,7 +463,7 @@ class FreeBag : public Shop {
   double daysUntilNextBag(double daysSinceLastBag) {
     constexpr double today = 20'000;  // days since 1970
     stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
-    ServerPlugin::setDate(today * DAY + HOUR, "1.0");
+    ServerPlugin::setDate(today * DAY + HOUR, SERVER_VERSION);
     setPurchases(BAG, 1);
     player_->bundles()->getBundle(BAG)->time = (today - daysSinceLastBag) * DAY;
     return BundleBook::lookup(BAG)->nextFreeDate() / DAY - today;
@@ -532,7 +533,7 @@ class CounterUpdates : public Shop {
 
   // Sets the milliseconds since midnight of the day on which the player logged in.
   static void setTime(double milliseconds) {
-    ServerPlugin::setDate(20'000 * DAY + milliseconds, "1.0");
+    ServerPlugin::setDate(20'000 * DAY + milliseconds, SERVER_VERSION);
     ServerPlugin::globalTimer().dispatch(event::timer);
   }
   static void receive(ServerObject message) {

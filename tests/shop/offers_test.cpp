@@ -161,17 +161,21 @@ class Packs : public Offers {
   static void stock(const std::string& packs) {
     load<StarterPackBook>("StarterPackBook.xml", ("<x>" + packs + "</x>").c_str());
   }
-  // Sells a single pack, and returns its contents.
-  StarterPackPoolRef readPack(const std::string& attributes = "", const std::string& items = "") {
+  // Sells a single pack to a player with an even id.
+  Record<StarterPackRef> stockPack(const std::string& attributes, const std::string& items = "") {
     login(EVEN_PLAYER);
     stock("<starterPack id='1'><pools><pool id='even' " + attributes + "><view>" + items +
           "</view></pool></pools></starterPack>");
-    return StarterPackBook::lookup(1)->starterPack().value();
+    return StarterPackBook::lookup(1);
+  }
+  // Reads the contents of a pack.
+  StarterPackPoolRef readPack(const std::string& attributes = "") {
+    return stockPack(attributes)->starterPack().value();
   }
   // Reads an item that a pack contains.
   StarterPackItemRef readItem(const std::string& attributes) {
     constexpr const char* usualPack = "";
-    return readPack(usualPack, "<item " + attributes + "/>").items.front();
+    return stockPack(usualPack, "<item " + attributes + "/>")->starterPack()->items.front();
   }
 
   // When an offer ends, in seconds from now.
@@ -247,19 +251,17 @@ TEST_F(Packs, AreItemsWithRarity) {
 }
 
 TEST_F(Packs, AreBoughtLikeBundlesForMoney) {
-  readPack("productID='starter'");
+  const Record<StarterPackRef> pack = stockPack("productID='starter'");
 
-  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
+  const BundleRef bundle = BundleRef::createFromStarterPack(*pack);
 
-  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + 1);
+  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + pack->id());
   EXPECT_TRUE(bundle.costRef.isMoney);
   EXPECT_EQ(bundle.costRef.productID, "starter");
 }
 
 TEST_F(Packs, CannotSellOut) {
-  readPack("productID='starter'");
-
-  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
+  const BundleRef bundle = BundleRef::createFromStarterPack(*stockPack("productID='starter'"));
 
   EXPECT_EQ(bundle.limitRef.limitType, BundleLimitType::NONE);
 }

@@ -322,7 +322,7 @@ TEST_F(ShopWindows, TileShowsHowManyPurchasesAreLeft) {
     EXPECT_EQ(tileOf({.limit = limit, .allowed = allowed, .bought = bought})->specialText(), text);
 }
 
-// The bag is free once a week. The week began at midnight.
+// The bag is free once a week. The days are counted from midnight.
 TEST_F(ShopWindows, TileShowsWhenBagIsFree) {
   const Bag available{.limit = "freeperday", .allowed = 1, .bought = 0};
   const Bag taken{.limit = "freeperday", .allowed = 1, .bought = 1};
@@ -631,7 +631,7 @@ TEST_F(ShopScreens, PurchaseCountsEvenIfPopupClosesBeforeAnswer) {
   EXPECT_EQ(player().credits(), diamonds - 40);
 }
 
-// The Market is hidden while the window of an offer is open. This offer can be bought only once.
+// The Market is hidden while the window of an offer is open. This offer can be bought once a week.
 TEST_F(ShopScreens, MarketReappearsWhenOfferIsSoldOut) {
   game.login("veteran");
   openMarket();
