@@ -25,6 +25,11 @@ class ItemFiles : public testing::Test {
     return 0;
   }
 
+  // The pictures of pets and starter packs are in other folders.
+  static bool hasOwnFolder(const ItemRef& item) {
+    return item.itemType() == ItemRef::ITEM_TYPE_PET ||
+           item.itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
+  }
   static void expectPictures(const BaseRef& record) {
     SCOPED_TRACE(record.name());
     LocalData::expectPicture(record.thumbnail());
@@ -50,7 +55,7 @@ TEST_F(ItemFiles, PicturesExist) {
   expectPicturesOfAll(GemBook::subtypes());
   expectPicturesOfAll(EquipmentBook::subtypes());
   for (const Record<ItemRef>& item : ItemBook::getAllItems())
-    if (item->itemType() != ItemRef::ITEM_TYPE_PET) expectPictures(*item);
+    if (!hasOwnFolder(*item)) expectPictures(*item);
 }
 
 TEST_F(ItemFiles, AllItemsHaveRarity) {
