@@ -302,15 +302,16 @@ TEST_F(DrawingFiles, HavePlaceholdersWithNameAndFill) {
 }
 
 // The game ignores all other attributes, such as a misspelt data-width.
+static const std::set<std::string> knownDataAttributes = {
+    "data-auto",  "data-detail", "data-effect", "data-frames", "data-height", "data-hidden",
+    "data-input", "data-keys",   "data-kind",   "data-labels", "data-name",   "data-origin",
+    "data-slice", "data-text",   "data-width",  "data-wrap"};
+
 TEST_F(DrawingFiles, UseOnlyKnownDataAttributes) {
-  const std::set<std::string> known = {"data-auto",   "data-detail", "data-effect", "data-frames",
-                                       "data-height", "data-hidden", "data-input",  "data-keys",
-                                       "data-kind",   "data-labels", "data-name",   "data-origin",
-                                       "data-slice",  "data-text",   "data-width",  "data-wrap"};
-  forEach("//*", [&](const File&, const pugi::xml_node& element) {
+  forEach("//*", [](const File&, const pugi::xml_node& element) {
     for (const pugi::xml_attribute& attribute : element.attributes()) {
       const std::string name = attribute.name();
-      EXPECT_TRUE(!name.starts_with("data-") || known.contains(name)) << name;
+      EXPECT_TRUE(!name.starts_with("data-") || knownDataAttributes.contains(name)) << name;
     }
   });
 }

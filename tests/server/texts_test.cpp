@@ -86,6 +86,74 @@ bool states(int number, double value) {
   return std::abs(size - number) < TOLERANCE || std::abs(100 * size - number) < TOLERANCE;
 }
 
+// Checks that each number in the description at this node is one of its values in the data. Returns
+// how many numbers it contains.
+int checkNumbers(const Description& description, const pugi::xml_node& node) {
+  const std::string text = pugi::xpath_query(description.text).evaluate_string(node);
+  const std::vector<double> values = valuesFor(description, node);
+  const std::vector<int> numbers = numbersIn(text);
+  for (const int number : numbers) {
+    const bool isInData =
+        std::ranges::any_of(values, [&](double value) { return states(number, value); });
+    EXPECT_TRUE(isInData) << "the data don't contain the number " << number << " of the text '"
+                          << text << "' in " << node.path();
+  }
+  return std::ssize(numbers);
+}
+
+// The values of a skill that its description may state.
+constexpr const char* ofSkill =
+    ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
+const Description descriptions[] = {
+    {"//faq[contains(question, 'energy')]", "answer", {"//energyCooldown div 60000"}},
+    {"/GuildHallBook//messages/upgrade",
+     "message[1]/@desc",
+     {"//guildSizes/upgrade[@level = $level]/guildSize/@max"}},
+    {"/GuildTreasuryBook//messages/upgrade",
+     "message/@desc",
+     {"//payout/upgrade[@level = $level]/payout/@gold"}},
+    {"//messages/upgrade[../../slotSizes]",
+     "message[contains(@desc, 'offers')]/@desc",
+     {"../../slotSizes/upgrade[@level = $level]/slotSize/@size"}},
+    {"//VIPBook//message[contains(@desc, 'gold')]",
+     "@desc",
+     {"../../bonuses/bonus[@type = 'gold']/@multiplier"}},
+    {"//VIPBook//message[contains(@desc, 'experience')]",
+     "@desc",
+     {"../../bonuses/bonus[@type = 'exp']/@multiplier"}},
+    {"//VIPBook//message[contains(@desc, 'diamonds')]",
+     "@desc",
+     {"//bundle[@id = 44]//vip[@level = $level]/item/@qty div //bundle[@id = "
+      "44]/items/item/@qty"}},
+    {"//VIPBook//message[contains(@desc, 'Daily Bag')]",
+     "@desc",
+     {"//bundle[@id = 1]//vip[@level = $level]/limit/@num"}},
+    {"//VIPBook//message[contains(@desc, 'Refills')]",
+     "@desc",
+     {"//bundle[@id = 13]//vip[@level = $level]/limit/@num"}},
+    {"//bundle[count(items/item) = 1]", "@desc", {"items/item/@qty"}},
+    {"//service[@value]", "@desc", {"@value"}},
+    // This sentence is in the code of the spirit well's screen.
+    {"//raid[@type = 'holdpoint']",
+     "'Reduce Corruption to 200 to collect rewards.'",
+     {"@health - points/reward[1]/@min"}},
+    {"/EquipmentBook//item",
+     "@desc",
+     {"@attackPerc | @armorPerc | @healthPerc", "//equipmentset//bonus/@*"}},
+    {"//pool", "@valueMultiplier", {"round(@scratchPrice div @price)"}},
+    {"//jobs/job", "@desc", {"@count"}},
+    {"//collection/rank", "@desc", {"@count | @level | @fusion", "@training + 1"}},
+    {"//training/rank/reward[contains(@text, 'All')]",
+     "@text",
+     {"../@attackPerc - sum(../preceding-sibling::rank[1]/@attackPerc)"}},
+    {"//skills/skill[@desc]", "@desc", {ofSkill, "count(action)"}},
+    {"//buff", "@desc", {ofSkill}},
+    // For a maximum of 39, the description may say "below level 40".
+    {"//difficulty//node",
+     "@desc",
+     {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},
+};
+
 // Returns the texts in a file of the game: the string literals of code, and the contents of XML.
 std::vector<std::string> textsIn(const std::filesystem::path& file) {
   std::vector<std::string> texts;
@@ -126,73 +194,13 @@ bool lacksCapital(const std::string& text) {
 }  // namespace
 
 TEST(Texts, StateSameNumbersAsData) {
-  constexpr const char* ofSkill =
-      ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
-  const Description descriptions[] = {
-      {"//faq[contains(question, 'energy')]", "answer", {"//energyCooldown div 60000"}},
-      {"/GuildHallBook//messages/upgrade",
-       "message[1]/@desc",
-       {"//guildSizes/upgrade[@level = $level]/guildSize/@max"}},
-      {"/GuildTreasuryBook//messages/upgrade",
-       "message/@desc",
-       {"//payout/upgrade[@level = $level]/payout/@gold"}},
-      {"//messages/upgrade[../../slotSizes]",
-       "message[contains(@desc, 'offers')]/@desc",
-       {"../../slotSizes/upgrade[@level = $level]/slotSize/@size"}},
-      {"//VIPBook//message[contains(@desc, 'gold')]",
-       "@desc",
-       {"../../bonuses/bonus[@type = 'gold']/@multiplier"}},
-      {"//VIPBook//message[contains(@desc, 'experience')]",
-       "@desc",
-       {"../../bonuses/bonus[@type = 'exp']/@multiplier"}},
-      {"//VIPBook//message[contains(@desc, 'diamonds')]",
-       "@desc",
-       {"//bundle[@id = 44]//vip[@level = $level]/item/@qty div //bundle[@id = "
-        "44]/items/item/@qty"}},
-      {"//VIPBook//message[contains(@desc, 'Daily Bag')]",
-       "@desc",
-       {"//bundle[@id = 1]//vip[@level = $level]/limit/@num"}},
-      {"//VIPBook//message[contains(@desc, 'Refills')]",
-       "@desc",
-       {"//bundle[@id = 13]//vip[@level = $level]/limit/@num"}},
-      {"//bundle[count(items/item) = 1]", "@desc", {"items/item/@qty"}},
-      {"//service[@value]", "@desc", {"@value"}},
-      // This sentence is in the code of the spirit well's screen.
-      {"//raid[@type = 'holdpoint']",
-       "'Reduce Corruption to 200 to collect rewards.'",
-       {"@health - points/reward[1]/@min"}},
-      {"/EquipmentBook//item",
-       "@desc",
-       {"@attackPerc | @armorPerc | @healthPerc", "//equipmentset//bonus/@*"}},
-      {"//pool", "@valueMultiplier", {"round(@scratchPrice div @price)"}},
-      {"//jobs/job", "@desc", {"@count"}},
-      {"//collection/rank", "@desc", {"@count | @level | @fusion", "@training + 1"}},
-      {"//training/rank/reward[contains(@text, 'All')]",
-       "@text",
-       {"../@attackPerc - sum(../preceding-sibling::rank[1]/@attackPerc)"}},
-      {"//skills/skill[@desc]", "@desc", {ofSkill, "count(action)"}},
-      {"//buff", "@desc", {ofSkill}},
-      // For a maximum of 39, the description may say "below level 40".
-      {"//difficulty//node",
-       "@desc",
-       {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},
-  };
-  const pugi::xml_document all = allData();
+  const pugi::xml_document data = allData();
+
   for (const Description& description : descriptions) {
     int numberCount = 0;
-    for (const pugi::xpath_node& found : all.select_nodes(description.place)) {
-      const pugi::xml_node node = found.node();
-      const std::string text = pugi::xpath_query(description.text).evaluate_string(node);
-      const std::vector<double> values = valuesFor(description, node);
-      for (const int number : numbersIn(text)) {
-        ++numberCount;
-        const bool isInData =
-            std::ranges::any_of(values, [&](double value) { return states(number, value); });
-        EXPECT_TRUE(isInData) << "the data don't contain the number " << number << " of the text '"
-                              << text << "' in " << node.path();
-      }
-    }
-    EXPECT_GT(numberCount, 0) << description.place;
+    for (const pugi::xpath_node& found : data.select_nodes(description.place))
+      numberCount += checkNumbers(description, found.node());
+    EXPECT_GT(numberCount, 0) << "no numbers found in " << description.place;
   }
 }
 
