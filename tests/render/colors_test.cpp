@@ -2,66 +2,74 @@
 
 namespace {
 
-struct Tinted {
-  const char* what;
-  std::uint32_t pixel;
-  ColorTransform color, parentColor;
-  double alpha, parentAlpha;
-  std::uint32_t shown;
+// A picture in a parent that can have colours of its own.
+struct Colors : Scene {
+  // Shows a picture of one colour, and returns the colour on the screen.
+  std::uint32_t shown(std::uint32_t pixel, const ColorTransform& color,
+                      const ColorTransform& parentColor = {}) {
+    Sprite& parent = root->add(make<Sprite>());
+    parent.setColor(parentColor);
+    parent.add(picture(100, 100, pixel)).setColor(color);
+    const std::uint32_t result = show()->at(5, 5);
+    parent.detach();
+    return result;
+  }
 };
 
-TEST_F(Scene, ColorsAreMultipliedThenOffset) {
-  const ColorTransform same;
-  const Tinted cases[] = {
-      {"unchanged", 0xFF204060, same, same, 1, 1, 0xFF204060},
-      {"half as bright", 0xFF204060, {.5, .5, .5}, same, 1, 1, 0xFF102030},
-      {"twice as bright, up to white", 0xFF2040A0, {2, 2, 2}, same, 1, 1, 0xFF4080FF},
-      {"offsets", 0xFF204060, {1, 1, 1, 255, 50, -50}, same, 1, 1, 0xFFFF722E},
-      {"no darker than black", 0xFF204060, {1, 1, 1, -255, -60, -150}, same, 1, 1, 0xFF000400},
-      {"offsets of parent and child add up",
-       0xFF204060,
-       {1, 1, 1, 200, 0, 0},
-       {1, 1, 1, -150, 10, 0},
-       1,
-       1,
-       0xFF524A60},
-      {"the parent's multiplier takes the child's offset along",
-       0xFF204060,
-       {1, 1, 1, 100, 0, 0},
-       {.5, 1, 1},
-       1,
-       1,
-       0xFF424060},
-      {"an offset out of range that comes back",
-       0xFFFFFFFF,
-       {2, 2, 2, -300, -300, -300},
-       same,
-       1,
-       1,
-       0xFFD2D2D2},
-      {"alpha of parent and child", 0xFFFF8040, same, same, .5, .5, 0x40402010},
-      {"an offset covers no more than the picture does",
-       0x80000000,
-       {1, 1, 1, 255, 0, 0},
-       same,
-       1,
-       1,
-       0x80800000},
-      {"no offset where nothing is", 0, {1, 1, 1, 255, 255, 255}, same, 1, 1, 0},
-  };
+TEST_F(Colors, CanBeMultiplied) {
+  const ColorTransform halfAsBright{0.5, 0.5, 0.5}, twiceAsBright{2, 2, 2};
 
-  for (const Tinted& each : cases) {
-    const auto parent = make<Sprite>();
-    const auto child = picture(100, 100, each.pixel);
-    child->setColor(each.color);
-    child->setAlpha(each.alpha);
-    parent->setColor(each.parentColor);
-    parent->setAlpha(each.parentAlpha);
-    parent->add(child);
-    root->removeChildren();
-    root->add(parent);
-    EXPECT_THAT(show()->at(5, 5), LooksLike(each.shown)) << each.what;
-  }
+  EXPECT_THAT(shown(0xFF204060, halfAsBright), LooksLike(0xFF102030));
+  EXPECT_THAT(shown(0xFF204060, twiceAsBright), LooksLike(0xFF4080C0));
+}
+
+TEST_F(Colors, CanHaveOffsets) {
+  const ColorTransform offsets{.redOffset = 0x10, .blueOffset = -0x10};
+
+  EXPECT_THAT(shown(0xFF204060, offsets), LooksLike(0xFF304050));
+}
+
+TEST_F(Colors, StayBetweenBlackAndWhite) {
+  EXPECT_THAT(shown(0xFF808080, {.redMultiplier = 4}), LooksLike(0xFFFF8080));
+  EXPECT_THAT(shown(0xFF808080, {.redOffset = 255}), LooksLike(0xFFFF8080));
+  EXPECT_THAT(shown(0xFF808080, {.redOffset = -255}), LooksLike(0xFF008080));
+}
+
+// The multiplied colour is beyond white, but the offset brings it back.
+TEST_F(Colors, AreLimitedOnlyAfterOffset) {
+  const ColorTransform doubled{.redMultiplier = 2, .redOffset = -300};
+
+  EXPECT_THAT(shown(white, doubled), LooksLike(0xFF00FFFF | (2 * 255 - 300) << 16));
+}
+
+TEST_F(Colors, AddOffsetsOfParentAndChild) {
+  const ColorTransform child{.redOffset = 200}, parent{.redOffset = -150};
+
+  EXPECT_THAT(shown(black, child, parent), LooksLike(0xFF000000 | (200 - 150) << 16));
+}
+
+TEST_F(Colors, MultiplyOffsetOfChildByParent) {
+  const ColorTransform child{.redOffset = 100}, parent{.redMultiplier = 0.5};
+
+  EXPECT_THAT(shown(black, child, parent), LooksLike(0xFF000000 | (100 / 2) << 16));
+}
+
+// The colours of transparent pixels are stored multiplied by their alpha.
+TEST_F(Colors, OffsetsCoverNoMoreThanPicture) {
+  constexpr std::uint32_t halfTransparentBlack = 0x80000000, halfTransparentRed = 0x80800000;
+
+  EXPECT_THAT(shown(halfTransparentBlack, {.redOffset = 255}), LooksLike(halfTransparentRed));
+  EXPECT_THAT(shown(nothing, {.redOffset = 255}), LooksLike(nothing));
+}
+
+TEST_F(Colors, MultiplyAlphaOfParentAndChild) {
+  Sprite& parent = root->add(make<Sprite>());
+  parent.add(picture(100, 100, white)).setAlpha(0.5);
+
+  parent.setAlpha(0.5);
+
+  constexpr std::uint32_t quarterOfWhite = 0x40404040;
+  EXPECT_THAT(at(5, 5), LooksLike(quarterOfWhite));
 }
 
 TEST_F(Scene, LightIsAddedToBackground) {
@@ -91,20 +99,22 @@ TEST_F(Scene, ColorTransformAppliesToShapes) {
 
 TEST_F(Scene, LaterChildrenCoverEarlierOnes) {
   root->add(picture(50, 50, red));
-  const auto shape = make<Sprite>();
-  shape->graphics().fill(0x00FF00);
-  shape->graphics().rect(20, 20, 50, 50);
-  root->add(shape);
-  root->add(picture(50, 50, blue, {40, 40}));
+  root->add(picture(50, 50, blue, {25, 25}));
 
   EXPECT_THAT(at(10, 10), LooksLike(red));
-  EXPECT_THAT(at(30, 30), LooksLike(green));
-  EXPECT_THAT(at(60, 60), LooksLike(blue));
+  EXPECT_THAT(at(30, 30), LooksLike(blue));
+}
 
-  root->setIndex(shape, 0);
+TEST_F(Scene, ShapesAndPicturesCoverEachOther) {
+  Sprite& shape = root->add(make<Sprite>());
+  shape.graphics().fill(0x00FF00);
+  shape.graphics().rect(0, 0, 50, 50);
+  root->add(picture(50, 50, red));
+  EXPECT_THAT(at(10, 10), LooksLike(red));
+
+  root->setIndex(&shape, 1);
   redraw();
-
-  EXPECT_THAT(at(30, 30), LooksLike(red));
+  EXPECT_THAT(at(10, 10), LooksLike(green));
 }
 
 }  // namespace

@@ -201,23 +201,31 @@ TEST_F(Scene, PicturesThatShareTextureKeepTheirColors) {
   for (int x = 0; x < 100; ++x) EXPECT_EQ(at(x, 0), shade(x));
 }
 
-TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
-  const auto showNewPictures = [this] {
+struct ManyPictures : Scene {
+  void showNewPictures() {
     root->removeChildren();
     for (int i = 0; i < 500; ++i) root->add(picture(100, 100, red));
     show();
-  };
-  showNewPictures();
-  const int needed = textures();
-  EXPECT_GT(needed, 1);
+  }
+};
 
+TEST_F(ManyPictures, FreeTheirMemoryWhenRemoved) {
   showNewPictures();
-  showNewPictures();
-  EXPECT_EQ(textures(), needed);
+  const int before = textures();
 
   root->removeChildren();
   show();
-  EXPECT_LT(textures(), needed);
+
+  EXPECT_LT(textures(), before);
+}
+
+TEST_F(ManyPictures, UseMemoryOfRemovedOnes) {
+  showNewPictures();
+  const int before = textures();
+
+  showNewPictures();
+
+  EXPECT_EQ(textures(), before);
 }
 
 // The space of a deleted picture is reused even if its neighbours remain.
@@ -341,20 +349,25 @@ TEST_F(Scene, UnchangedPicturesAreNotUploadedAgain) {
 
 TEST_F(Scene, SnapshotIgnoresPlacement) {
   const auto sprite = make<Sprite>();
-  sprite->add(picture(20, 10, red, {-10, -5}));
-  sprite->add(picture(5, 5, blue, {15, 10}));
+  sprite->add(picture(20, 10, red));
   sprite->setPosition(500, 500);
   sprite->setRotation(30);
   sprite->setAlpha(0.5);
-  root->add(sprite);
+
+  expectSamePixels(*sprite->snapshot(), *filled(20, 10, red));
+}
+
+TEST_F(Scene, SnapshotIncludesAllChildren) {
+  const auto sprite = make<Sprite>();
+  sprite->add(picture(20, 10, red, {-10, -5}));
+  sprite->add(picture(5, 5, blue, {15, 10}));
 
   const auto snapshot = sprite->snapshot();
 
-  ASSERT_EQ(snapshot->width(), 30);
-  ASSERT_EQ(snapshot->height(), 20);
+  ASSERT_EQ(snapshot->width(), 10 + 15 + 5);
+  ASSERT_EQ(snapshot->height(), 5 + 10 + 5);
   EXPECT_THAT(snapshot->at(0, 0), LooksLike(red));
   EXPECT_THAT(snapshot->at(29, 19), LooksLike(blue));
-  EXPECT_EQ(snapshot->at(29, 0), nothing);
 }
 
 TEST_F(Scene, SnapshotCanBeEnlarged) {

@@ -2,100 +2,116 @@
 
 namespace {
 
-TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
-  struct Case {
-    const char* what;
-    void (*draw)(Graphics&);
-    Rect bounds;
-    std::vector<Point> on, off;
-  };
-  const Case cases[] = {
-      {"rectangle",
-       [](Graphics& g) { g.rect(10, 20, 30, 5); },
-       {10, 20, 30, 5},
-       {{10, 20}, {39.9, 24.9}},
-       {{9.9, 20}, {40, 22}}},
-      {"rectangle drawn backwards",
-       [](Graphics& g) { g.rect(40, 25, -30, -5); },
-       {10, 20, 30, 5},
-       {{10, 20}},
-       {{40, 25}}},
-      {"of alpha 0",
-       [](Graphics& g) {
-         g.fill(0, 0);
-         g.circle(10, 10, 10);
-       },
-       {0, 0, 20, 20},
-       {{10, 10}},
-       {{1, 1}}},
-      {"round corners",
-       [](Graphics& g) { g.roundRect(0, 0, 40, 20, 10); },
-       {0, 0, 40, 20},
-       {{20, 1}, {3.2, 3.2}},
-       {{2.6, 2.6}, {39, 19}}},
-      {"circle",
-       [](Graphics& g) { g.circle(0, 0, 100); },
-       {-100, -100, 200, 200},
-       {{70.5, 70.5}, {-99.8, 0}},
-       {{70.9, 70.9}}},
-      {"curve",
-       [](Graphics& g) {
-         g.moveTo(0, 0);
-         g.curveTo(50, 100, 100, 0);
-       },
-       {0, 0, 100, 50},
-       {{50, 49}},
-       {{50, 51}, {10, 20}}},
-      {"line alone",
-       [](Graphics& g) {
-         g.clear();
-         g.line(4);
-         g.moveTo(10, 10);
-         g.lineTo(10, 50);
-       },
-       {8, 8, 4, 44},
-       {{8.1, 30}, {11.9, 30}},
-       {{12.1, 30}}},
-      {"outline",
-       [](Graphics& g) {
-         g.clear();
-         g.line(2);
-         g.rect(10, 10, 20, 20);
-       },
-       {9, 9, 22, 22},
-       {{9.5, 20}, {10.5, 20}},
-       {{20, 20}}},
-      {"no line of thickness 0",
-       [](Graphics& g) {
-         g.clear();
-         g.line(0);
-         g.rect(10, 10, 20, 20);
-       },
-       {},
-       {},
-       {{10, 10}}},
-      {"cleared",
-       [](Graphics& g) {
-         g.rect(0, 0, 10, 10);
-         g.clear();
-       },
-       {},
-       {},
-       {{5, 5}}},
-  };
+// A white shape.
+struct Shapes : testing::Test {
+  Shapes() { graphics.fill(0xFFFFFF); }
 
-  for (const Case& each : cases) {
-    Graphics graphics;
-    graphics.fill(0xFFFFFF);
-    each.draw(graphics);
-    const Rect &box = graphics.bounds(), &wanted = each.bounds;
-    EXPECT_NEAR(box.x, wanted.x, 1e-9) << each.what;
-    EXPECT_NEAR(box.y, wanted.y, 1e-9) << each.what;
-    EXPECT_NEAR(box.width, wanted.width, 1e-9) << each.what;
-    EXPECT_NEAR(box.height, wanted.height, 1e-9) << each.what;
-    for (Point p : each.on) EXPECT_TRUE(graphics.contains(p)) << each.what << p.x << ' ' << p.y;
-    for (Point p : each.off) EXPECT_FALSE(graphics.contains(p)) << each.what << p.x << ' ' << p.y;
+  void expectBounds(const Rect& expected) const {
+    const Rect& actual = graphics.bounds();
+    EXPECT_NEAR(actual.x, expected.x, 1e-9);
+    EXPECT_NEAR(actual.y, expected.y, 1e-9);
+    EXPECT_NEAR(actual.width, expected.width, 1e-9);
+    EXPECT_NEAR(actual.height, expected.height, 1e-9);
   }
+  bool covers(double x, double y) const { return graphics.contains({x, y}); }
+  Graphics graphics;
+};
+
+TEST_F(Shapes, RectangleReachesFromEdgeToEdge) {
+  graphics.rect(10, 20, 30, 5);
+
+  expectBounds({10, 20, 30, 5});
+  EXPECT_TRUE(covers(10, 20) && covers(39.9, 24.9));
+  EXPECT_FALSE(covers(9.9, 20) || covers(40, 22));
+}
+
+TEST_F(Shapes, RectangleCanBeDrawnBackwards) {
+  graphics.rect(40, 25, -30, -5);
+
+  expectBounds({10, 20, 30, 5});
+  EXPECT_TRUE(covers(10, 20));
+  EXPECT_FALSE(covers(40, 25));
+}
+
+TEST_F(Shapes, InvisibleCircleCanBeClicked) {
+  constexpr double alpha = 0;
+  graphics.fill(0, alpha);
+  graphics.circle(10, 10, 10);
+
+  expectBounds({0, 0, 20, 20});
+  EXPECT_TRUE(covers(10, 10));
+  EXPECT_FALSE(covers(1, 1));
+}
+
+TEST_F(Shapes, RoundedRectangleLacksItsCorners) {
+  graphics.roundRect(0, 0, 40, 20, 10);
+
+  expectBounds({0, 0, 40, 20});
+  EXPECT_TRUE(covers(20, 1) && covers(3.2, 3.2));
+  EXPECT_FALSE(covers(2.6, 2.6) || covers(39, 19));
+}
+
+TEST_F(Shapes, CircleIsExact) {
+  graphics.circle(0, 0, 100);
+
+  expectBounds({-100, -100, 200, 200});
+  EXPECT_TRUE(covers(-99.8, 0));
+  // On the diagonal, a radius of 100 reaches 70.7 in both directions.
+  EXPECT_TRUE(covers(70.5, 70.5));
+  EXPECT_FALSE(covers(70.9, 70.9));
+}
+
+TEST_F(Shapes, CurveReachesHalfwayToItsControlPoint) {
+  const Point control{50, 100};
+  graphics.moveTo(0, 0);
+  graphics.curveTo(control.x, control.y, 100, 0);
+
+  expectBounds({0, 0, 100, 50});
+  EXPECT_TRUE(covers(50, 49));
+  EXPECT_FALSE(covers(50, 51) || covers(10, 20));
+}
+
+// An outline without a fill.
+struct Outlines : Shapes {
+  Outlines() { graphics.clear(); }
+};
+
+TEST_F(Outlines, ReachBeyondShapeByHalfTheirThickness) {
+  constexpr double thickness = 2;
+  graphics.line(thickness);
+  graphics.rect(10, 10, 20, 20);
+
+  expectBounds({9, 9, 22, 22});
+  EXPECT_TRUE(covers(9.5, 20) && covers(10.5, 20));
+  EXPECT_FALSE(covers(20, 20));
+}
+
+TEST_F(Outlines, MayBeSingleLine) {
+  constexpr double thickness = 4;
+  graphics.line(thickness);
+  graphics.moveTo(10, 10);
+  graphics.lineTo(10, 50);
+
+  expectBounds({8, 8, 4, 44});
+  EXPECT_TRUE(covers(8.1, 30) && covers(11.9, 30));
+  EXPECT_FALSE(covers(12.1, 30));
+}
+
+TEST_F(Outlines, AreNotDrawnWithoutThickness) {
+  graphics.line(0);
+  graphics.rect(10, 10, 20, 20);
+
+  expectBounds({});
+  EXPECT_FALSE(covers(10, 10));
+}
+
+TEST_F(Shapes, DisappearWhenCleared) {
+  graphics.rect(0, 0, 10, 10);
+
+  graphics.clear();
+
+  expectBounds({});
+  EXPECT_FALSE(covers(5, 5));
 }
 
 TEST_F(Scene, ShapesAreFilledAndOutlined) {
@@ -141,19 +157,17 @@ TEST_F(Scene, RectanglesNeedNoTexture) {
 }
 
 TEST_F(Scene, ShapeIsUploadedOnlyWhenItChanges) {
-  const auto circle = make<Sprite>();
-  circle->graphics().fill(0xFF0000);
-  circle->graphics().circle(50, 50, 20);
-  root->add(circle);
+  root->graphics().fill(0xFF0000);
+  root->graphics().circle(50, 50, 20);
   show();
   EXPECT_EQ(uploads(), 1);
 
-  circle->setPosition(10, 20);
-  circle->setRotation(20);
+  root->setPosition(10, 20);
+  root->setRotation(20);
   show();
   EXPECT_EQ(uploads(), 0);
 
-  circle->graphics().circle(10, 10, 2);
+  root->graphics().circle(10, 10, 2);
   show();
   EXPECT_EQ(uploads(), 1);
 }

@@ -293,13 +293,15 @@ TEST_F(HugeDrawing, ArrivesTileByTile) {
   EXPECT_THAT(window->screenshot()->at(800, 5), LooksLike(blue));
 }
 
+// Changes the painter's state, and then fails.
+struct Broken : Sprite {
+  void draw(Painter& painter) const override {
+    painter.push(Matrix::translation(50, 50), {}, 0.5);
+    throw std::runtime_error("no such picture");
+  }
+};
+
 TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
-  struct Broken : Sprite {
-    void draw(Painter& painter) const override {
-      painter.push(Matrix::translation(50, 50), {}, 0.5);
-      throw std::runtime_error("no such picture");
-    }
-  };
   int errors = 0;
   catchErrors([&](const std::exception&) { ++errors; });
   const auto broken = make<Broken>();
@@ -569,24 +571,22 @@ TEST_F(CoveredButton, CountsBothClicksOfDoubleClick) {
 
 // Keys have the same codes as in a web browser.
 TEST_F(InputTest, KeysAreReportedWithModifiers) {
-  const struct {
-    const char* name;
-    SDL_Keycode key;
-    int modifiers;
-    const char* reported;
-  } cases[] = {
-      {"F12", SDLK_F12, KMOD_NONE, "keyDown 123"},
-      {"slash", SDLK_SLASH, KMOD_NONE, "keyDown 191"},
-      {"Ctrl+A", SDLK_a, KMOD_LCTRL, "keyDown ctrl 65"},
-      {"Shift+0 on the number pad", SDLK_KP_0, KMOD_RSHIFT, "keyDown shift 96"},
-  };
   listen(*stage, {event::keyDown});
 
-  for (const auto& [name, key, modifiers, reported] : cases) {
-    heard.clear();
-    pushKey(key, modifiers);
-    EXPECT_THAT(heard, testing::ElementsAre(reported)) << name;
-  }
+  pushKey(SDLK_F12);
+  pushKey(SDLK_a, KMOD_LCTRL);
+  pushKey(SDLK_KP_0, KMOD_RSHIFT);  // on the number pad
+
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 123", "keyDown ctrl 65", "keyDown shift 96"));
+}
+
+TEST_F(InputTest, PunctuationKeysAreReported) {
+  constexpr const char* slash = "keyDown 191";
+  listen(*stage, {event::keyDown});
+
+  pushKey(SDLK_SLASH);
+
+  EXPECT_THAT(heard, testing::ElementsAre(slash));
 }
 
 TEST_F(InputTest, StageLearnsWhetherWindowIsActive) {

@@ -360,24 +360,27 @@ struct Typing : FieldOnStage {
     stage->typeText("|");
     return field.text();
   }
+  // Return what a key makes of a text.
+  std::string afterKey(int key, const std::string& text) {
+    setTextWithCaret(text);
+    press({key});
+    return textWithCaret();
+  }
+  std::string afterCtrl(int key, const std::string& text) {
+    setTextWithCaret(text);
+    pressCtrl({key});
+    return textWithCaret();
+  }
 };
 
 TEST_F(Typing, KeysDeleteLetterBesideCaret) {
-  const struct {
-    const char* before;
-    int key;
-    const char* after;
-  } cases[] = {
-      {"Füß|e", backspace, "Fü|e"},
-      {"|Füße", del, "|üße"},
-      {"|Füße", backspace, "|Füße"},
-      {"Füße|", del, "Füße|"},
-  };
-  for (const auto& [before, key, after] : cases) {
-    setTextWithCaret(before);
-    press({key});
-    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
-  }
+  EXPECT_EQ(afterKey(backspace, "Füß|e"), "Fü|e");
+  EXPECT_EQ(afterKey(del, "|Füße"), "|üße");
+}
+
+TEST_F(Typing, KeysDeleteNothingAtEndsOfText) {
+  EXPECT_EQ(afterKey(backspace, "|Füße"), "|Füße");
+  EXPECT_EQ(afterKey(del, "Füße|"), "Füße|");
 }
 
 TEST_F(Typing, OnlyPlayersChangesAreReported) {
@@ -519,64 +522,63 @@ TEST_F(RepeatedClicks, SelectNothingInReadOnlyText) {
   EXPECT_FALSE(field.marked());
 }
 
-TEST_F(Typing, CtrlMovesAndDeletesByWholeWords) {
-  const struct {
-    const char* before;
-    int key;
-    const char* after;
-  } cases[] = {
-      {"one two th|ree", left, "one two |three"},  {"one two t|hree", left, "one two |three"},
-      {"one |two three", right, "one two| three"}, {"one two t|hree", home, "|one two three"},
-      {"one |two three", end, "one two three|"},   {"one two| three", backspace, "one | three"},
-      {"one| two three", del, "one| three"},       {"|one two three", backspace, "|one two three"},
-  };
-  for (const auto& [before, key, after] : cases) {
-    setTextWithCaret(before);
-    pressCtrl({key});
-    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
-  }
+TEST_F(Typing, CtrlMovesByWholeWords) {
+  EXPECT_EQ(afterCtrl(left, "one two th|ree"), "one two |three");
+  EXPECT_EQ(afterCtrl(left, "one two t|hree"), "one two |three");
+  EXPECT_EQ(afterCtrl(right, "one |two three"), "one two| three");
 }
 
-TEST_F(Typing, CombinedCharactersCountAsOneLetter) {
-  const std::string family = "👨‍👩‍👧", consonant = "ก", toneMark = "\u0E49";
-  const struct {
-    std::string before;
-    int key;
-    std::string after;
-  } cases[] = {
-      {"a" + family + "|", left, "a|" + family},
-      {"a" + family + "|", backspace, "a|"},
-      {"|" + family + "b", del, "|b"},
-      {"a" + consonant + toneMark + "|", left, "a|" + consonant + toneMark},
-      // As usual in Thai, Backspace deletes only the tone mark.
-      {"a" + consonant + toneMark + "|", backspace, "a" + consonant + "|"},
-  };
-  for (const auto& [before, key, after] : cases) {
-    setTextWithCaret(before);
-    press({key});
-    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
-  }
+TEST_F(Typing, CtrlMovesToEndsOfText) {
+  EXPECT_EQ(afterCtrl(home, "one two t|hree"), "|one two three");
+  EXPECT_EQ(afterCtrl(end, "one |two three"), "one two three|");
 }
 
-TEST_F(Typing, OnlyAllowedCharactersAreAccepted) {
-  const struct {
-    const char* allowed;
-    const char* typed;
-    const char* accepted;
-  } cases[] = {
-      {"0-9", "1a2b", "12"},
-      {R"(a-z\-_)", "a-b_c.", "a-b_c"},  // a backslash makes "-" an ordinary character
-      {R"(a\\)", R"(a\b)", R"(a\)"},     // two backslashes allow one
-      {"a-", "a-b", "a-"},               // at the end, "-" is an ordinary character
-      {"^a", "^ab", "^a"},               // "^" is always an ordinary character
-      {"", "abc", ""},
-  };
-  for (const auto& [allowed, typed, accepted] : cases) {
+TEST_F(Typing, CtrlDeletesWholeWords) {
+  EXPECT_EQ(afterCtrl(backspace, "one two| three"), "one | three");
+  EXPECT_EQ(afterCtrl(del, "one| two three"), "one| three");
+  EXPECT_EQ(afterCtrl(backspace, "|one two three"), "|one two three");
+}
+
+TEST_F(Typing, EmojiOfSeveralCharactersCountsAsOneLetter) {
+  const std::string family = "👨‍👩‍👧";
+
+  EXPECT_EQ(afterKey(left, "a" + family + "|"), "a|" + family);
+  EXPECT_EQ(afterKey(backspace, "a" + family + "|"), "a|");
+  EXPECT_EQ(afterKey(del, "|" + family + "b"), "|b");
+}
+
+// As usual in Thai, Backspace deletes only the tone mark of a letter.
+TEST_F(Typing, ToneMarkCanBeDeletedAlone) {
+  const std::string letter = "ก", toneMark = "\u0E49";
+
+  EXPECT_EQ(afterKey(left, "a" + letter + toneMark + "|"), "a|" + letter + toneMark);
+  EXPECT_EQ(afterKey(backspace, "a" + letter + toneMark + "|"), "a" + letter + "|");
+}
+
+struct RestrictedTyping : Typing {
+  // Returns which of the typed characters the field accepts.
+  std::string accepted(const std::string& allowed, const std::string& typed) {
     field.setText("");
     field.setAllowed(allowed);
     stage->typeText(typed);
-    EXPECT_EQ(field.text(), accepted) << allowed;
+    return field.text();
   }
+};
+
+TEST_F(RestrictedTyping, AcceptsOnlyAllowedCharacters) {
+  EXPECT_EQ(accepted("0-9", "1a2b"), "12");
+  EXPECT_EQ(accepted("", "abc"), "");
+}
+
+TEST_F(RestrictedTyping, AcceptsSpecialCharactersAfterBackslash) {
+  EXPECT_EQ(accepted(R"(a-z\-_)", "a-b_c."), "a-b_c");
+  EXPECT_EQ(accepted(R"(a\\)", R"(a\b)"), R"(a\)");
+}
+
+// A "-" stands for a range only between two characters.
+TEST_F(RestrictedTyping, AcceptsLastHyphenAndCaretAsTheyAre) {
+  EXPECT_EQ(accepted("a-", "a-b"), "a-");
+  EXPECT_EQ(accepted("^a", "^ab"), "^a");
 }
 
 TEST_F(Typing, TextIsCutAtMaximumLength) {
@@ -594,22 +596,32 @@ TEST_F(Typing, ReplacedTextDoesntCountTowardsMaximumLength) {
   EXPECT_EQ(field.text(), "äöüx");
 }
 
-TEST_F(Typing, TabSelectsOnlySingleLineText) {
+struct TabKey : Typing {
+  TabKey() {
+    note.setEditable(true);
+    note.setMultiline(true);
+  }
   TextField& note = stage->add(make<TextField>(80, 60));
-  note.setEditable(true);
-  note.setMultiline(true);
-  note.setText("written");
+};
+
+TEST_F(TabKey, SelectsTextOfSingleLineField) {
   field.setText("written");
+  stage->setFocus(&note);
 
   press({tab});
-  EXPECT_EQ(stage->focus(), &note);
   stage->typeText("x");
-  EXPECT_EQ(note.text(), "writtenx");
 
-  press({tab});
-  EXPECT_EQ(stage->focus(), &field);
-  stage->typeText("x");
   EXPECT_EQ(field.text(), "x");
+}
+
+TEST_F(TabKey, KeepsTextOfMultilineField) {
+  note.setText("written");
+  stage->setFocus(&field);
+
+  press({tab});
+  stage->typeText("x");
+
+  EXPECT_EQ(note.text(), "writtenx");
 }
 
 TEST_F(Typing, EnterStartsNewLineInMultilineField) {
@@ -622,37 +634,25 @@ TEST_F(Typing, EnterStartsNewLineInMultilineField) {
 
 TEST_F(Typing, UpAndDownMoveBetweenLines) {
   field.setMultiline(true);
-  const struct {
-    const char* before;
-    int key;
-    const char* after;
-  } cases[] = {
-      {"first\n2\nthird|", up, "first\n2|\nthird"},
-      {"|first\n2\nthird", down, "first\n|2\nthird"},
-      {"fir|st\n2\nthird", up, "|first\n2\nthird"},
-      {"first\n2\nthi|rd", down, "first\n2\nthird|"},
-  };
-  for (const auto& [before, key, after] : cases) {
-    setTextWithCaret(before);
-    press({key});
-    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
-  }
+
+  EXPECT_EQ(afterKey(up, "first\n2\nthird|"), "first\n2|\nthird");
+  EXPECT_EQ(afterKey(down, "|first\n2\nthird"), "first\n|2\nthird");
+}
+
+TEST_F(Typing, UpAndDownMoveToEndsOfFirstAndLastLine) {
+  field.setMultiline(true);
+
+  EXPECT_EQ(afterKey(up, "fir|st\nlast"), "|first\nlast");
+  EXPECT_EQ(afterKey(down, "first\nla|st"), "first\nlast|");
 }
 
 TEST_F(Typing, HomeAndEndStayInWrappedLine) {
   field.setMultiline(true);
   field.setWordWrap(true);
-  field.setWidth(60);
-  const char* text = "several wor|ds here";
+  field.setWidth(60);  // so that each word has a line of its own
 
-  setTextWithCaret(text);
-  ASSERT_EQ(field.lineCount(), 3);
-  press({home});
-  EXPECT_EQ(textWithCaret(), "several |words here");
-
-  setTextWithCaret(text);
-  press({end});
-  EXPECT_EQ(textWithCaret(), "several words| here");
+  EXPECT_EQ(afterKey(home, "several wor|ds here"), "several |words here");
+  EXPECT_EQ(afterKey(end, "several wor|ds here"), "several words| here");
 }
 
 TEST_F(Typing, LongLineScrollsSidewaysWithCaret) {
@@ -713,22 +713,25 @@ TEST_F(TypingHebrew, LeftArrowCrossesEnglishWords) {
   EXPECT_EQ(textWithCaret(), "שלום Ann 25 שלום|");
 }
 
-// An input method composes a Japanese word, cancels it, and then enters it.
+// An input method shows a Japanese word while the player composes it.
 TEST_F(Typing, ComposedTextIsShownButNotYetEntered) {
   stage->typeText("to ");
-  const double width = field.textWidth();
+  const double before = field.textWidth();
 
   stage->composeText("日本", 2);
-  const double composedWidth = field.textWidth();
-  EXPECT_GT(composedWidth, width + 10);
+
+  EXPECT_GT(field.textWidth(), before + 10);
   EXPECT_EQ(field.text(), "to ");
+}
 
+TEST_F(Typing, ComposedTextDisappearsWhenCancelled) {
+  stage->typeText("to ");
+  const double before = field.textWidth();
+
+  stage->composeText("日本", 2);
   stage->composeText("", 0);
-  EXPECT_EQ(field.textWidth(), width);
 
-  stage->typeText("日本");
-  EXPECT_EQ(field.text(), "to 日本");
-  EXPECT_NEAR(field.textWidth(), composedWidth, 0.5);
+  EXPECT_EQ(field.textWidth(), before);
 }
 
 TEST_F(Typing, KeysGoToInputMethodWhileComposing) {

@@ -99,21 +99,23 @@ TEST_F(Glows, CanStayUntilTheyAreRemoved) {
   EXPECT_EQ(count(), 0);
 }
 
+// Returns a picture of a disc with a shadow.
+Ref<Pixels> discWithShadow(double radius, Color shadowColor) {
+  const auto disc = make<Sprite>();
+  disc->graphics().fill(0);
+  disc->graphics().circle(0, 0, radius);
+  return Util::getBitmap(*disc, {.color = shadowColor})->pixels();
+}
+
 // Drawing a shadow is slow, so a list of equal tiles must not draw one for each of them.
 TEST_F(Effects, EqualShapesShareTheirShadow) {
-  const auto shadowOfDisc = [](double radius, Color shadowColor) {
-    const auto disc = make<Sprite>();
-    disc->graphics().fill(0);
-    disc->graphics().circle(0, 0, radius);
-    return Util::getBitmap(*disc, {.color = shadowColor})->pixels();
-  };
   constexpr Color red = 0xFF0000, green = 0x00FF00;
+  const Ref<Pixels> first = discWithShadow(20, red);
 
-  const Ref<Pixels> first = shadowOfDisc(20, red);
+  EXPECT_EQ(discWithShadow(20, red), first);
 
-  EXPECT_EQ(shadowOfDisc(20, red), first);
-  EXPECT_NE(shadowOfDisc(21, red), first);
-  EXPECT_NE(shadowOfDisc(20, green), first);
+  EXPECT_NE(discWithShadow(21, red), first);
+  EXPECT_NE(discWithShadow(20, green), first);
 }
 
 TEST_F(Effects, ScreenEffectsDisappearByThemselves) {

@@ -94,26 +94,30 @@ TEST_F(Errors, WaitForConnection) {
   EXPECT_THAT(countsIn(reports[0]), ElementsAre(4, 1));
 }
 
-// Calls itself before it throws, so the stack trace has more than `depth` lines.
+// Throws an error after this many nested calls.
 int throwFromDepth(int depth) {
   volatile int below = depth - 1;  // keeps the compiler from removing the calls
   if (depth == 0) throw std::runtime_error("a");
   return throwFromDepth(below) + below;
 }
 
-TEST_F(Errors, ContainStackTraceOfLineThatThrew) {
-  constexpr int depth = 20;
+// Returns the number of lines in the stack trace that is reported for such an error.
+std::ptrdiff_t linesOfTrace(int depth) {
+  Errors::reports.clear();
   try {
     throwFromDepth(depth);
   } catch (const std::exception& error) {
-    tracker.trackError(error);
+    ErrorTracker().trackError(error);
   }
-
-  const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
-  EXPECT_GT(std::ranges::count(trace, '\n'), depth);
+  return std::ranges::count(Errors::reports.at(0)[0].getString(ERR_LOG_STACK_TRACE), '\n');
 }
 
-TEST_F(Errors, BeginWithTypeMessageAndVersion) {
+// A trace of the line that catches the error would always have the same length.
+TEST_F(Errors, ContainStackTraceOfLineThatThrew) {
+  EXPECT_EQ(linesOfTrace(10), linesOfTrace(0) + 10);
+}
+
+TEST_F(Errors, ContainTypeMessageAndVersion) {
   tracker.trackError(std::out_of_range("no such pet"));
 
   const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);

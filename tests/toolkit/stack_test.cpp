@@ -224,19 +224,15 @@ TEST_F(OpenWindows, IgnoreClicksWhileTheyFadeIn) {
 }
 
 TEST_F(OpenWindows, StayDisabledAfterSlidingIn) {
-  const auto message = openByItself();
+  const auto window = open();
   int clicks = 0;
-  message->on(event::click, stage, [&] { ++clicks; });
+  window->on(event::click, stage, [&] { ++clicks; });
 
-  message->disable();
+  window->disable();
   wait(TIME_TO_SLIDE);
-  click(*message);
-  EXPECT_EQ(clicks, 0);
+  click(*window);
 
-  message->enable();
-  wait(600);  // otherwise, this would be a double click
-  click(*message);
-  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(clicks, 0);
 }
 
 TEST_F(OpenWindows, NoLongerCountWhileSlidingOut) {

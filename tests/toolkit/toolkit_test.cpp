@@ -247,21 +247,31 @@ TEST_F(Toolkit, ClosingByCodeClicksCloseButton) {
   EXPECT_EQ(clicks, 1);
 }
 
+struct Payer : Object {
+  void pay() { ++paid; }
+  int paid = 0;
+};
+
 TEST_F(Toolkit, ButtonCallsMethodOnceEvenIfAddedTwice) {
-  struct Payer : Object {
-    void pay() { ++paid; }
-    int paid = 0;
-  };
   const auto payer = make<Payer>();
   Sprite& button = show(rectangle({0, 0, 30, 30}));
-  for (int i = 0; i < 2; ++i) Util::onClick(button, payer.get(), &Payer::pay);
+  Util::onClick(button, payer.get(), &Payer::pay);
+  Util::onClick(button, payer.get(), &Payer::pay);
 
   click(button);
+
   EXPECT_EQ(payer->paid, 1);
+}
+
+TEST_F(Toolkit, ButtonForgetsRemovedMethod) {
+  const auto payer = make<Payer>();
+  Sprite& button = show(rectangle({0, 0, 30, 30}));
+  Util::onClick(button, payer.get(), &Payer::pay);
 
   button.off(event::click, payer.get(), &Payer::pay);
   click(button);
-  EXPECT_EQ(payer->paid, 1);
+
+  EXPECT_EQ(payer->paid, 0);
 }
 
 TEST_F(Toolkit, TileKeepsMovingWhilePressed) {
