@@ -73,6 +73,12 @@ struct ArenaDefeat : ArenaServer {
     setStanding(ARENA, EVENT_STREAK, 1);
     opponents = enter(ARENA, WEAK);
   }
+  void makeInvincible(int opponent) {
+    server->change([&] {
+      for (Json& pet : server->accounts.withId(opponent)->state().at(CHARACTER_PETS))
+        pet[PET_LEVEL] = 30;
+    });
+  }
   void expectDefeat() {
     EXPECT_EQ(standing(ARENA, EVENT_LOSSES), 1);
     EXPECT_EQ(standing(ARENA, EVENT_STREAK), 0);
@@ -97,12 +103,11 @@ TEST_F(ArenaDefeat, FollowsLostConnection) {
 
 TEST_F(ArenaDefeat, FollowsLostBattle) {
   constexpr int chosen = 2;
-  server->change([&] {
-    for (Json& pet : server->accounts.withId(opponents[chosen])->state().at(CHARACTER_PETS))
-      pet[PET_LEVEL] = 30;  // too strong for the player
-  });
+  makeInvincible(opponents[chosen]);
+
   startBattle(ARENA, chosen);
   ASSERT_FALSE(client->playOut());
+
   expectDefeat();
 }
 

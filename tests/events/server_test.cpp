@@ -13,25 +13,39 @@ namespace {
 
 constexpr int MAX_TICKETS = 5;
 
+std::vector<int> typesOfCurrentEvents(Client& client) {
+  std::vector<int> types;
+  for (const ServerObject& event : client.ask(EventDALC::EVENT_ALL_STATS).getObjects(EVENT_OBJ))
+    types.push_back(event.getInteger(EVENT_TYPE));
+  return types;
+}
+
 TEST_F(EventServer, HasEventOfEveryTypeOnAnyDate) {
-  for (const char* date : {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
-    tellServer(std::string("clock ") + date);
-    std::vector<int> types;
-    for (const ServerObject& event : client->ask(EventDALC::EVENT_ALL_STATS).getObjects(EVENT_OBJ))
-      types.push_back(event.getInteger(EVENT_TYPE));
-    EXPECT_THAT(types, UnorderedElementsAre(GAUNTLET, TITANS, ARENA, GUILD_ARENA, DUNGEON)) << date;
+  for (const std::string date :
+       {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
+    tellServer("clock " + date);
+    EXPECT_THAT(typesOfCurrentEvents(*client),
+                UnorderedElementsAre(GAUNTLET, TITANS, ARENA, GUILD_ARENA, DUNGEON))
+        << date;
   }
+}
+
+// Returns the points of everybody on the leaderboard, from top to bottom.
+std::vector<int> pointsOnLeaderboard(Client& client, const EventRun& run) {
+  const ServerObject board = client.ask(LeaderboardDALC::GET_LEADERBOARD,
+                                        {{EVENT_TYPE, run.kind().type}, {EVENT_ID, run.id()}});
+  std::vector<int> points;
+  for (const ServerObject& row : board.getObjects(LEADERBOARD_LIST))
+    points.push_back(row.getInteger(LEADERBOARD_VALUE));
+  return points;
 }
 
 // Residents win points even if no player has entered the event.
 TEST_F(EventServer, RanksResidentsFromTheStart) {
   for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA}) {
-    const ServerObject board = client->ask(LeaderboardDALC::GET_LEADERBOARD,
-                                           {{EVENT_TYPE, type}, {EVENT_ID, run(type).id()}});
-    std::vector<int> points;
-    for (const ServerObject& row : board.getObjects(LEADERBOARD_LIST))
-      points.push_back(row.getInteger(LEADERBOARD_VALUE));
-    EXPECT_GE(points.size(), 2u) << type;
+    const std::vector<int> points = pointsOnLeaderboard(*client, run(type));
+
+    EXPECT_GE(points.size(), 2) << type;
     EXPECT_TRUE(std::ranges::is_sorted(points, std::greater())) << type;
   }
 }

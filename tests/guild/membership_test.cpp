@@ -79,6 +79,14 @@ struct Membership : SharedGuildGame {
                      {GUILD_RANK, Rank::RANK_MEMBER},
                      {GUILD_RESOURCES_DONATED, 0}};
 
+  // Swipes upwards over the list of applicants. The pointer stays pressed.
+  void startSwipe() { game.hold(Point{250, 280}); }
+  void continueSwipe() {
+    game.move(Point{250, 200});
+    game.wait(200);
+    game.move(Point{250, 110});
+  }
+
   // What Petra and others do in the meantime
   int idOf(const std::string& name) { return game.account(name).id; }
   void petraChangesRank(const std::string& member, GuildDALC::RankChange change) {
@@ -416,18 +424,18 @@ TEST_F(Membership, AcceptingApplicantDeclinedByOthersShowsError) {
   game.gone(applicant("Odo"));
 }
 
-TEST_F(Membership, ApplicantsCanDisappearWhilePlayerSwipesList) {
-  constexpr Point middleOfList{250, 280}, topOfList{250, 110};
+// Clover and Odo are the first in a long list of applicants.
+TEST_F(Membership, DeclinedApplicantsDisappearDuringSwipe) {
   const std::vector<std::string> others = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Briar"};
   for (const std::string& name : others) leavesGuildAndApplies(name);
   open({"applications"});
 
-  game.hold(middleOfList);
+  startSwipe();
   for (const std::string& name : others) petraDeclines(name);
-  game.move(topOfList);
-  game.release();
+  continueSwipe();
 
   game.gone(applicant("Briar"));
+  game.release();
   game.expect(applicant("Odo"));
 }
 
@@ -496,16 +504,16 @@ TEST_F(Membership, SavingPermissionsKeepsThoseChangedByOthers) {
   EXPECT_THAT(guild->permissionsMember, ElementsAre(Rank::PERMISSION_PROMOTIONS));
 }
 
-TEST_F(Membership, PermissionTickedAndClearedAgainIsNotSaved) {
+TEST_F(Membership, UndoneChangeDoesNotReplacePermissionsSetByOthers) {
   open({"hall", "optionsBtn", "permissionsBtn"});
   game.click("\"Kick\"");
-  game.click("\"Kick\"");
+  game.click("\"Kick\"");  // clears the checkbox again
 
-  petraLetsRecruits(Rank::PERMISSION_KICK);
+  petraLetsRecruits(Rank::PERMISSION_PROMOTIONS);
   game.click("saveBtn");
   dismiss("saved");
 
-  EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_KICK));
+  EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_PROMOTIONS));
 }
 
 TEST_F(Membership, RecruitmentShowsChangesByOthers) {

@@ -192,7 +192,7 @@ struct Guilds : GuildServer {
   void leave(const std::string& member) { as(member).ask(GuildDALC::GUILD_DISBAND); }
 
   // Adds members to the MossyPaws until only this many others can join.
-  void fillMossyPaws(int freePlaces) {
+  void fillMossyPaws(int freePlaces = 0) {
     for (const std::string name :
          {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark", "Garrick"})
       if (guild(MOSSY_PAWS).size() < guild(MOSSY_PAWS).maxMembers() - freePlaces)
@@ -320,7 +320,8 @@ struct GuildRivals : Guilds {
 };
 
 TEST_F(GuildRivals, CannotBothGetLastPlace) {
-  fillMossyPaws(1);
+  constexpr int freePlaces = 1;
+  fillMossyPaws(freePlaces);
 
   const std::vector<int> errors = errorsForJoiningAtOnce({"staff", "Fennel"}, MOSSY_PAWS);
 
@@ -330,7 +331,7 @@ TEST_F(GuildRivals, CannotBothGetLastPlace) {
 
 TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
   apply("Fennel", MOSSY_PAWS);
-  fillMossyPaws(0);
+  fillMossyPaws();
 
   EXPECT_EQ(errorForAccepting("Hazel", "Fennel"), ErrorCode::GUILD_FULL) << "Hazel is the leader";
 
