@@ -314,13 +314,15 @@ TEST_F(Campaign, VictoryUnlocksNextNode) {
   EXPECT_EQ(enter(SECOND_NODE), 0);
 }
 
-// Each star of a victory draws an item.
+// Each star of a victory draws an item. In this data file, only the gem has a known type.
 TEST_F(Campaign, LootSkipsUnknownItems) {
   logIn("newcomer");
   server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
-      <item type="gem" id="1"/>
       <item type="boost" id="1"/>
-      </loot></table></x>)");  // there is no type "boost"
+      <item type="rune" id="1"/>
+      <item type="gem" id="1"/>
+      <item type="diamond" id="1"/>
+      </loot></table></x>)");
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
   const ServerObject results = playOut();

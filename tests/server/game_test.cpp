@@ -205,8 +205,8 @@ struct DailyReward : Newcomer {
     return "day " + std::to_string(reply.getInteger(CHARACTER_DAILY)) +
            (isFirstWeek ? " of first week" : " of month");
   }
-  void claimFirstWeek() {
-    for (const char* day : {"10", "11", "12", "13", "14", "15", "16"})
+  void claimSixDays() {
+    for (const char* day : {"10", "11", "12", "13", "14", "15"})
       claimAt("2024-05-" + std::string(day) + " 12:00:00");
   }
 };
@@ -219,7 +219,8 @@ TEST_F(DailyReward, CanBeClaimedOncePerDay) {
 }
 
 TEST_F(DailyReward, FollowsCalendarAfterFirstWeek) {
-  claimFirstWeek();
+  claimSixDays();
+  EXPECT_EQ(claimAt("2024-05-16 12:00:00"), "day 7 of first week");
 
   EXPECT_EQ(claimAt("2024-05-17 12:00:00"), "day 17 of month");
   EXPECT_EQ(claimAt("2024-06-01 12:00:00"), "day 1 of month");
