@@ -66,23 +66,25 @@ TEST_F(EventRuns, DoNotStartWithInvalidEndOrFee) {
 }
 
 TEST_F(EventRuns, FollowChangedScheduleAndKeepPoints) {
-  addToCatalogue(2);
-  schedule({.event = 1});
+  constexpr int oldEvent = 1, newEvent = 2;
+  addToCatalogue(newEvent);
+  schedule({.event = oldEvent});
   setStanding(GAUNTLET, EVENT_POINTS, 100);
 
-  schedule({.event = 2});
+  schedule({.event = newEvent});
 
-  EXPECT_EQ(currentEvent(), 2);
+  EXPECT_EQ(currentEvent(), newEvent);
   EXPECT_EQ(standing(GAUNTLET, EVENT_POINTS), 100);
 }
 
 TEST_F(EventRuns, KeepTheirEventIfNewOneIsUnknown) {
-  schedule({.event = 1});
-  ASSERT_EQ(currentEvent(), 1);
+  constexpr int known = 1, unknown = 99;
+  schedule({.event = known});
+  ASSERT_EQ(currentEvent(), known);
 
-  schedule({.event = 99});
+  schedule({.event = unknown});
 
-  EXPECT_EQ(currentEvent(), 1);
+  EXPECT_EQ(currentEvent(), known);
 }
 
 TEST_F(EventRuns, KeepTheirFeeIfScheduleChanges) {
@@ -102,7 +104,7 @@ TEST_F(EventRuns, KeepTheirEndIfScheduleChanges) {
   tellServer("clock 2026-12-28 00:00:01");
   letServerPay();
 
-  EXPECT_THAT(mail(), SizeIs(1));
+  EXPECT_THAT(mail(), SizeIs(1)) << "the run was to end on 28 December when it began";
 }
 
 // The gauntlet ends in ten seconds, and another one begins right after it.

@@ -379,7 +379,7 @@ struct GuildFounding : Guilds {
                                                           {GUILD_INITIALS, guild.initials},
                                                           {GUILD_LOCATION, guild.location}});
   }
-  int gold(const std::string& name) { return who(name).saved().at(CHARACTER_GOLD); }
+  int goldOf(const std::string& name) { return who(name).saved().at(CHARACTER_GOLD); }
   void setGold(const std::string& name, int gold) {
     tellServer("set " + name + " " + std::string(CHARACTER_GOLD) + " " + std::to_string(gold));
   }
@@ -390,11 +390,11 @@ TEST_F(GuildFounding, NeedsEnoughGold) {
 
   setGold("staff", price - 1);
   EXPECT_EQ(errorForFounding("staff", {}), ErrorCode::NOT_ENOUGH_GOLD);
-  EXPECT_EQ(gold("staff"), price - 1);
+  EXPECT_EQ(goldOf("staff"), price - 1);
 
   setGold("staff", price);
   EXPECT_EQ(errorForFounding("staff", {}), 0);
-  EXPECT_EQ(gold("staff"), 0);
+  EXPECT_EQ(goldOf("staff"), 0);
 }
 
 TEST_F(GuildFounding, IsRejectedForMembersOfOtherGuilds) {
@@ -408,13 +408,13 @@ TEST_F(GuildFounding, NeedsValidNameInitialsAndLocation) {
                               {.initials = ""},
                               {.initials = "FOXY"},
                               {.location = "MOON"}};
-  const int gold = this->gold("Pip");
+  const int gold = goldOf("Pip");
 
   for (const NewGuild& guild : invalid)
     EXPECT_EQ(errorForFounding("Pip", guild), ErrorCode::ERROR_CREATING_GUILD)
         << guild.name << ", " << guild.initials << ", " << guild.location;
 
-  EXPECT_EQ(this->gold("Pip"), gold) << "a rejected request costs nothing";
+  EXPECT_EQ(goldOf("Pip"), gold) << "a rejected request costs nothing";
 }
 
 // The NightOwls have the initials OWL.
