@@ -118,22 +118,25 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
   EXPECT_EQ(picture->at(40, 40), blue) << "in the square";
 }
 
-// Tests the drawing library itself, without the checks that downloaded files go through first. If
-// it opened the file, its picture would be larger than the square.
+// Draws these elements without the checks that downloaded files go through first.
+static Rect boxOf(const std::string& elements) {
+  return Drawing::single(
+             "<svg xmlns='http://www.w3.org/2000/svg' "
+             "xmlns:xlink='http://www.w3.org/1999/xlink'>" +
+             elements + "</svg>")
+      ->box();
+}
+
+// If the drawing library opened the file, the picture would be larger than the square.
 TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string path = Files::project("art/Preloader.svg");
   ASSERT_TRUE(std::filesystem::exists(path));
-  const std::string begin =
-      "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>";
   const std::string square = "<rect width='9' height='9'/>";
 
   for (const std::string& address : {path, "file://" + path}) {
     const std::string image = "<image xlink:href='" + address + "' width='50' height='50'/>";
     const std::string use = "<use xlink:href='" + address + "#rim'/>";
-
-    const auto drawing = Drawing::single(begin + image + use + square + "</svg>");
-
-    EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9})) << address;
+    EXPECT_EQ(boxOf(square + image + use), (Rect{0, 0, 9, 9})) << address;
   }
 }
 

@@ -246,22 +246,21 @@ TEST(SymbolFile, TextMayContainCommentsAndEntities) {
   EXPECT_EQ(shownText("Hello&#160;<tspan> &amp;world</tspan>"), "Hello\u00a0 &world");
 }
 
-// A text field for input, behind which a hint is shown until the player types something.
-static const std::string hintAndInput = R"svg(
+// A text field for input, with a hint behind it. Its frame is the last stretchable drawing behind
+// the whole field: the stroke with the corners (10, 20) and (90, 60).
+static const std::string inputWithFrame = R"svg(
+    <image href="PanelInteriorPlain.svg" width="100" height="100"/>
+    <image href="PanelInteriorStroke.svg" x="10" y="20" width="80" height="40"/>
     <g font-family="Nunito" font-size="15">
       <text id="hint" x="20" y="45" data-width="60">Name</text>
       <text id="input" x="20" y="45" data-width="60" data-input="true"/></g>)svg";
 
-// The frame of an input field is the last stretchable drawing behind the whole field.
 TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
-  const std::string panel = "<image href='PanelInteriorPlain.svg' width='100' height='100'/>";
-  const std::string frame =
-      "<image href='PanelInteriorStroke.svg' x='10' y='20' width='80' height='40'/>";
-  const auto symbol = read(panel + frame + hintAndInput);
+  const auto symbol = read(inputWithFrame);
   stage->add(symbol);
-
   const DisplayObject& input = symbol->child("input");
+
   EXPECT_EQ(&stage->objectAt({12, 22}), &input) << "in the upper left corner of the frame";
   EXPECT_EQ(&stage->objectAt({88, 58}), &input) << "in the lower right corner of the frame";
   EXPECT_NE(&stage->objectAt({8, 40}), &input) << "to the left of the frame";

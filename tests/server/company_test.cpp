@@ -40,6 +40,17 @@ struct ServerWithCompany : WithServer {
     return {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())};
   }
 
+  // Opens connections that stay silent.
+  std::vector<asio::ip::tcp::socket> connectStrangers(int count) const {
+    std::vector<asio::ip::tcp::socket> strangers;
+    for (int i = 0; i < count; ++i) {
+      strangers.emplace_back(Network::context());
+      strangers.back().connect(gameAddress());
+      Loop::step(0);
+    }
+    return strangers;
+  }
+
   Ref<Client> rude = make<Client>(*server), polite = make<Client>(*server);
 };
 
@@ -76,14 +87,9 @@ TEST_F(ServerWithCompany, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
 TEST_F(ServerWithCompany, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
 
-  std::vector<asio::ip::tcp::socket> silent;
-  for (int i = 0; i < 350; ++i) {
-    silent.emplace_back(Network::context());
-    silent.back().connect(gameAddress());
-    Loop::step(0);
-  }
-
+  const auto strangers = connectStrangers(350);
   logIn("newcomer");
+
   EXPECT_THAT(server->sessions, SizeIs(Le(100u + 2))) << "100 strangers and two players";
   EXPECT_FALSE(polite->closed);
 }

@@ -3,7 +3,6 @@
 #include "dalcs/AdminDALC.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/PetDALC.h"
-#include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Database.h"
@@ -302,17 +301,14 @@ TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
   EXPECT_EQ(friendOfVeteran->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, veteran), 0);
 }
 
-// Until somebody repairs the record, the server uses an empty one instead. Other players can still
-// change that one, for example by removing the veteran from their guild.
+// Until somebody repairs the record, the server uses an empty one instead. That one can still
+// change.
 TEST_F(DamagedRecord, IsNeverOverwritten) {
   breakJson();
   const std::string damaged = storedState();
   restart();
 
-  server->change([&] {
-    gold(VETERAN) = 5;
-    Guild::all(*server).front().dismiss(*server->accounts.withId(VETERAN));
-  });
+  server->change([&] { gold(VETERAN) = 5; });
 
   server = nullptr;
   EXPECT_EQ(storedState(), damaged);

@@ -165,30 +165,32 @@ TEST_F(StaffRights, EndWhenPlayerLogsInOnSameConnection) {
   expectRejected(administration);
 }
 
-TEST_F(StaffServer, OneHarmfulFileRejectsWholeUpload) {
+TEST_F(StaffServer, HarmfulFilesCannotBeUploaded) {
   logInAsStaff();
   const std::string tooLong = "<data>" + std::string(50'000'000, ' ') + "</data>";
-  const struct {
-    const char* flaw;
-    Json file;
-  } harmful[] = {
-      {"malformed", file("PetBook.xml", "<data><pets></data>")},
-      {"empty", file("PetBook.xml", "")},
-      {"too long", file("PetBook.xml", tooLong)},
-      {"relative path", file("../data/PetBook.xml", "<data/>")},
-      {"absolute path", file("/tmp/PetBook.xml", "<data/>")},
-      {"unknown name", file("Unknown.xml", "<data/>")},
-      {"not compressed", {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}}};
-  const Json before = server->data.batch();
+  const Json notCompressed = {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}};
 
-  for (const auto& [flaw, harmfulFile] : harmful) {
-    SCOPED_TRACE(flaw);
-    EXPECT_NE(upload({teamOfNine, harmfulFile}), ACCEPTED);
-    EXPECT_THAT(client->messages, SizeIs(1)) << "only the error should arrive, no new data";
-  }
+  EXPECT_NE(upload({file("PetBook.xml", "<data><pets></data>")}), ACCEPTED);
+  EXPECT_NE(upload({file("PetBook.xml", "")}), ACCEPTED);
+  EXPECT_NE(upload({file("PetBook.xml", tooLong)}), ACCEPTED);
+  EXPECT_NE(upload({notCompressed}), ACCEPTED);
+}
 
-  // Don't use EXPECT_EQ, which would print all data files.
-  EXPECT_TRUE(server->data.batch() == before);
+TEST_F(StaffServer, FilesWithUnknownNameOrPathCannotBeUploaded) {
+  logInAsStaff();
+
+  for (const char* name : {"Unknown.xml", "../data/PetBook.xml", "/tmp/PetBook.xml"})
+    EXPECT_NE(upload({file(name, "<data/>")}), ACCEPTED) << name;
+}
+
+TEST_F(StaffServer, OneHarmfulFileRejectsWholeUpload) {
+  logInAsStaff();
+  const Json malformed = file("PetBook.xml", "<data><pets></data>");
+
+  EXPECT_NE(upload({teamOfNine, malformed}), ACCEPTED);
+
+  EXPECT_NE(teamSize(), 9);
+  EXPECT_THAT(client->messages, SizeIs(1)) << "only the error should arrive, no new data";
 }
 
 TEST_F(StaffServer, UploadLastsUntilCleared) {

@@ -28,6 +28,12 @@ struct StaffTools : SharedServer {
   }
   // Adds a file to the open upload window.
   void addFile(const std::string& path) { play({"device pick " + path, "click addBtn"}); }
+  void openUploadWindowWith(const std::string& path) {
+    openConsole();
+    game.click("uploadBtn");
+    addFile(path);
+    game.expect("AdminUploadTile");
+  }
 
   void openMailWindow() {
     openConsole();
@@ -67,10 +73,7 @@ TEST_F(StaffTools, MissingFileDialogShowsError) {
 
 TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   play({"restart live=true"});
-  openConsole();
-  game.click("uploadBtn");
-  addFile("tests/staff/ConsumableBook.xml");
-  game.expect("AdminUploadTile");
+  openUploadWindowWith("tests/staff/ConsumableBook.xml");
   const auto before = game.server().data.batch();
 
   game.click("AdminUploadWindow/uploadBtn");
@@ -95,10 +98,7 @@ TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
 // Has a server of its own, because an upload changes the game data.
 struct StaffUpload : StaffTools {
   void uploadBook(const std::string& text) {
-    openConsole();
-    game.click("uploadBtn");
-    addFile(saveBook(text));
-    game.expect("AdminUploadTile");
+    openUploadWindowWith(saveBook(text));
     game.click("AdminUploadWindow/uploadBtn");
     game.gone("AdminUploadWindow");
   }
