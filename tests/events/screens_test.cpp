@@ -125,6 +125,13 @@ struct EventScreens : EventGame {
     return localserver::dateText(Loop::wallClock() + milliseconds) + " GMT";
   }
 
+  // Opens a gauntlet that costs this much gold.
+  void openGauntletWithFee(int gold) {
+    scheduleGauntlet({}, "<entry type='currency' id='1' qty='" + std::to_string(gold) + "'/>");
+    openPage();
+    game.click("enterBtn");
+  }
+
   // Opens the page, and answers its request in place of the server. The answer lists this gauntlet.
   void openPageWithGauntlet(int id) {
     game.login("veteran");
@@ -313,10 +320,8 @@ TEST_F(EventScreens, DungeonWarnsOfIncompleteTeam) {
 
 TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeOnce) {
   constexpr int fee = 50;
-  scheduleGauntlet({}, "<entry type='currency' id='1' qty='50'/>");
-  openPage();
+  openGauntletWithFee(fee);
   const int gold = player().gold();
-  game.click("enterBtn");
   tellServer("lag 400");
 
   const Point button = game.aim("playBtn");

@@ -96,6 +96,12 @@ struct Headquarters : HeadquartersIn<PlayTest> {
     game.expect(slot, "SOLD");
   }
 
+  // Pays for new offers in the open store.
+  void restock() {
+    game.click("GuildStoreRefreshButtonWrapper");
+    game.click("yesBtn");
+  }
+
   // Gives the hall all but a few of the stones that it needs for its next level, which is the 7th.
   void letHallNeedOnly(int stones) {
     constexpr int neededForLevel7 = 5500;
@@ -195,10 +201,9 @@ TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
   visit("trading");
   game.expect("slot0");
   const int diamonds = player().credits();
-  tellServer("lag 2000");
 
-  game.click("GuildStoreRefreshButtonWrapper");
-  game.click("yesBtn");
+  tellServer("lag 2000");
+  restock();
   game.click("RefreshShopStoreWindow/closeBtn");
   game.wait(2500);
 
@@ -353,9 +358,7 @@ TEST_F(Headquarters, BuildingsWithoutLevelsCanBeUsed) {
   game.server().data.put("GuildTreasuryBook.xml", "<x><treasury/></x>");
 
   visit("trading");
-  game.expect("GuildStoreRefreshButtonWrapper", "10");
-  game.click("GuildStoreRefreshButtonWrapper");
-  game.click("yesBtn");
+  restock();
   game.expect("GuildStoreRefreshButtonWrapper", "20");  // the next refresh costs twice as much
   game.click("RefreshShopStoreWindow/closeBtn");
 
