@@ -22,10 +22,11 @@ namespace {
 
 // These functions return parts of data files.
 
-// An amount of gold in a reward.
-std::string goldItem(int amount) {
-  return "<item type='currency' id='1' qty='" + std::to_string(amount) + "'/>";
+std::string item(const std::string& type, int id, int count) {
+  return "<item type='" + type + "' id='" + std::to_string(id) + "' qty='" + std::to_string(count) +
+         "'/>";
 }
+std::string goldItem(int amount) { return item("currency", 1, amount); }
 std::string rewards(const std::string& items) { return "<rewards>" + items + "</rewards>"; }
 
 // A quest or daily task with these XML attributes, and the items of its reward.
@@ -44,6 +45,12 @@ std::string questline(int id, const std::vector<int>& quests, const std::string&
 // Says which of the jobs are daily tasks.
 std::string dailyJobs(const std::vector<int>& ids) {
   return "<dailyJobs>" + jobIds(ids) + "</dailyJobs>";
+}
+
+// A rank of an achievement, which pays these items as soon as the player has done enough.
+std::string achievementRank(int id, int countNeeded, const std::string& items) {
+  return "<rank id='" + std::to_string(id) + "' amtNeeded='" + std::to_string(countNeeded) + "'>" +
+         rewards(items) + "</rank>";
 }
 
 struct Quests : WithServer {
@@ -73,6 +80,12 @@ struct Quests : WithServer {
       player().state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = "";  // no daily tasks yet
     });
     handOut();
+  }
+  // Replaces all achievements by one for defeating pets.
+  void uploadAchievement(const std::string& ranks) {
+    server->data.put("AchievementBook.xml",
+                     "<x><achievements><achievement id='4' objective='3' target='pet'><ranks>" +
+                         ranks + "</ranks></achievement></achievements></x>");
   }
   // Starts the quests that are now available.
   void handOut() {
@@ -373,7 +386,7 @@ TEST_F(Rewards, OpenGrabBags) {
 TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
   constexpr int NEW_PET = 3;
 
-  const Json given = reward("<item type='pet' id='3' qty='5'/>");
+  const Json given = reward(item("pet", NEW_PET, 5));
 
   EXPECT_EQ(given.at(0).at(PET_ID), NEW_PET);
   const int duplicates = 5 - 1;
@@ -384,7 +397,7 @@ TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
 TEST_F(Rewards, CountDuplicatePetsOnlyForNumberOfPets) {
   const int before = progressOfAchievement(COLLECT_PETS);
 
-  reward("<item type='pet' id='3' qty='5'/>");
+  reward(item("pet", 3, 5));
 
   EXPECT_EQ(progressOfAchievement(COLLECT_PETS), before + 5);
   EXPECT_EQ(progressOfAchievement(COLLECT_DIFFERENT_PETS), differentPets());
@@ -400,15 +413,12 @@ struct FaultyRewards : Quests {
   static constexpr const char* COMPLETE = "objective='equip' count='0'";  // from the start
   static constexpr const char* MISSPELT_GOLD = "<item type='curency' id='1' qty='5'/>";
 
-  void finishFirstWeek() {
+  // Replaces the reward for today, which is January 31. After their first week, players get the
+  // rewards of the month.
+  void uploadRewardOfToday(const std::string& items) {
     server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
-  }
-  // Replaces all achievements by one for defeating a pet.
-  void uploadAchievement(const std::string& items) {
-    server->data.put("AchievementBook.xml",
-                     "<x><achievements><achievement id='4' objective='3'><ranks>"
-                     "<rank id='1' amtNeeded='1'>" +
-                         rewards(items) + "</rank></ranks></achievement></achievements></x>");
+    server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + items +
+                                          "</items></reward></month></x>");
   }
 
   // Checks that the player can't collect the reward until the missing pet exists.
@@ -452,11 +462,9 @@ TEST_F(FaultyRewards, OfFirstWeekCanBeCollectedLater) {
 }
 
 // Rewards for a day of the month expire at midnight, so players get what the server can read.
-TEST_F(FaultyRewards, OfLastDayInMonthIncludeEverythingReadable) {
-  finishFirstWeek();  // after it, players get the rewards of the month
+TEST_F(FaultyRewards, OfTodayIncludeEverythingReadable) {
   const std::string misspelt = "<item type='pett' id='1'/>";
-  server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + misspelt +
-                                        goldItem(5) + "</items></reward></month></x>");
+  uploadRewardOfToday(misspelt + goldItem(5));
   const int before = gold();
 
   EXPECT_EQ(client->errorFor(CharacterDALC::DAILY_REWARD), 0);
@@ -480,11 +488,11 @@ TEST_F(FaultyRewards, OfAutomaticQuestCanBeCollectedLater) {
 
 TEST_F(FaultyRewards, OfAchievementsArePaidAfterCorrection) {
   const int before = gold();
-  uploadAchievement(MISSPELT_GOLD);
+  uploadAchievement(achievementRank(1, 1, MISSPELT_GOLD));
   did({.kind = Deed::DEFEAT_PETS});
   EXPECT_THAT(pushes(AchievementDALC::GET_REWARD), IsEmpty());
 
-  uploadAchievement(goldItem(5));
+  uploadAchievement(achievementRank(1, 1, goldItem(5)));
   did({.kind = Deed::DEFEAT_PETS});
 
   EXPECT_EQ(gold(), before + 5);
@@ -495,6 +503,7 @@ TEST_F(FaultyRewards, OfAchievementsArePaidAfterCorrection) {
 struct DailyTasks : Quests {
   static constexpr int EQUIP = 101, TRAIN = 102, AFTER_QUEST = 103, COMPLETE_ALL = 1000;
   static constexpr int EQUIP_REWARD = 30;  // in gold
+  static constexpr double SECOND = 1000;   // in milliseconds
 
   // There are two tasks, and one for completing both. AFTER_QUEST isn't available, because it
   // requires a quest that the player hasn't completed.
@@ -540,10 +549,10 @@ TEST_F(DailyTasks, RestartAtMidnight) {
   did({.kind = Deed::EQUIP_PET});
 
   tellServer("clock 2027-01-31 23:59:55");
-  Loop::step(4000);
+  Loop::step(4 * SECOND);
   EXPECT_EQ(progressOf(EQUIP), 1) << "it isn't midnight yet";
-  Loop::step(9000);
 
+  Loop::step(9 * SECOND);
   EXPECT_THAT(pushes(JobDALC::DAILY_JOB_RESET), SizeIs(1));
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0), Pair(COMPLETE_ALL, 0)));
 }
@@ -553,7 +562,7 @@ TEST_F(DailyTasks, PayUncollectedRewardsAtMidnight) {
   const int before = gold();
 
   tellServer("clock 2027-01-31 23:59:55");
-  Loop::step(10'000);
+  Loop::step(10 * SECOND);
 
   EXPECT_EQ(gold(), before + EQUIP_REWARD);
 }
@@ -586,18 +595,22 @@ TEST_F(Quests, RejectedRequestDoesNotCountForAchievements) {
 }
 
 TEST_F(Quests, EachRankOfAchievementPaysOnce) {
-  const std::string first = "<rank id='1' amtNeeded='25'>" + rewards(goldItem(100)) + "</rank>";
-  const std::string second = "<rank id='2' amtNeeded='250'>" + rewards(goldItem(200)) + "</rank>";
-  server->data.put("AchievementBook.xml",
-                   "<x><achievements><achievement id='4' objective='3' target='pet'><ranks>" +
-                       first + second + "</ranks></achievement></achievements></x>");
+  uploadAchievement(achievementRank(1, 25, goldItem(100)) + achievementRank(2, 250, goldItem(200)));
   const int before = gold();
 
-  did({.kind = Deed::DEFEAT_PETS, .count = 300, .difficulty = 1});  // reaches both ranks at once
+  did({.kind = Deed::DEFEAT_PETS, .count = 300});  // reaches both ranks at once
   did({.kind = Deed::DEFEAT_PETS});
 
   EXPECT_THAT(pushes(AchievementDALC::GET_REWARD), SizeIs(2));
   EXPECT_EQ(gold(), before + 100 + 200);
+}
+
+TEST_F(Quests, AchievementCountsDeedsOnAnyDifficulty) {
+  constexpr int DEFEAT_PETS = 4;
+
+  did({.kind = Deed::DEFEAT_PETS, .count = 5, .difficulty = 1});
+
+  EXPECT_EQ(progressOfAchievement(DEFEAT_PETS), 5);
 }
 
 TEST_F(Quests, AchievementCountsEachItemOfStack) {

@@ -301,8 +301,8 @@ TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
   EXPECT_EQ(friendOfVeteran->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, veteran), 0);
 }
 
-// Until somebody repairs the record, the server uses an empty one instead. That one can still
-// change.
+// Until somebody repairs the record, the server uses an empty one instead, and changes only that
+// one.
 TEST_F(DamagedRecord, IsNeverOverwritten) {
   breakJson();
   const std::string damaged = storedState();
