@@ -32,6 +32,20 @@ struct Talk : SharedServer {
     game.click("Chat");
     awaitInput("RevampedChatWindow");
   }
+  void logInAndOpenChat() {
+    login();
+    openChat();
+  }
+  // Makes this player the veteran's only friend, and opens the conversation with them.
+  void openChatWithFriend(const std::string& friendName) {
+    makeFriends(friendName);
+    logInAndOpenChat();
+    openFriend(friendName);
+  }
+  void openFriendsWindow() {
+    game.click("More");
+    game.click("friendsBtn");
+  }
   void closeChat() {
     game.click("RevampedChatWindow/closeBtn");
     game.gone("RevampedChatWindow");

@@ -22,8 +22,7 @@ namespace {
 using testing::EndsWith, testing::HasSubstr, testing::Not, testing::StartsWith;
 
 TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   // The chat replaces straight apostrophes. Capitals don't make the second message a new one.
   const struct {
@@ -44,8 +43,7 @@ TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
 }
 
 TEST_F(Talk, RejectedInputStaysInField) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   say("/w Pip");
 
@@ -54,8 +52,7 @@ TEST_F(Talk, RejectedInputStaysInField) {
 }
 
 TEST_F(Talk, ClearCommandEmptiesLog) {
-  login();
-  openChat();
+  logInAndOpenChat();
   worldMessageFrom("Fennel", "Hello!");
 
   say("/clear");
@@ -65,8 +62,7 @@ TEST_F(Talk, ClearCommandEmptiesLog) {
 
 TEST_F(Talk, PlayerCanSendFiveMessagesAtOnceAndThenOneEveryTwoSeconds) {
   const std::string rejection = "\nWhoa! Slow down buddy!";
-  login();
-  openChat();
+  logInAndOpenChat();
 
   for (int i = 1; i <= 6; ++i) say("line " + std::to_string(i));
   EXPECT_THAT(text(), EndsWith("line 5" + rejection));
@@ -78,8 +74,7 @@ TEST_F(Talk, PlayerCanSendFiveMessagesAtOnceAndThenOneEveryTwoSeconds) {
 }
 
 TEST_F(Talk, DisabledChatNeitherSendsNorReceives) {
-  login();
-  openChat();
+  logInAndOpenChat();
   disableWorldChat();
 
   game.click("inputTxt");
@@ -90,8 +85,7 @@ TEST_F(Talk, DisabledChatNeitherSendsNorReceives) {
 }
 
 TEST_F(Talk, ServerRemembersThatChatIsDisabled) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   disableWorldChat();
   game.wait(100);
@@ -100,8 +94,7 @@ TEST_F(Talk, ServerRemembersThatChatIsDisabled) {
 }
 
 TEST_F(Talk, MessageCanBeRepeatedIfServerRejectedIt) {
-  login();
-  openChat();
+  logInAndOpenChat();
   refuseNext(game.server(), ChatDALC::GLOBAL_MESSAGE, ErrorCode::CHAT_MUTE);
   say("hi");
   EXPECT_THAT(lastLine(), HasSubstr("Still muted: "));
@@ -123,8 +116,7 @@ TEST_F(Talk, GuildChatAcceptsLongestMessage) {
 }
 
 TEST_F(Talk, InputRegainsFocusWhenProfileCloses) {
-  login();
-  openChat();
+  logInAndOpenChat();
   game.as("Iris").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "look at me"}});
   game.click(game.aimAtWords("contentTxt", "Iris"));  // opens the profile
 
@@ -137,8 +129,7 @@ TEST_F(Talk, InputRegainsFocusWhenProfileCloses) {
 
 TEST_F(Talk, PhoneKeyboardClosesAfterSending) {
   game.restart({{"platform", "1"}});  // an Android phone
-  login();
-  openChat();
+  logInAndOpenChat();
 
   game.click("inputTxt");
   say("Hi!");
@@ -149,8 +140,7 @@ TEST_F(Talk, PhoneKeyboardClosesAfterSending) {
 // The game saves the player's settings in the background. Here, the server rejects them a second
 // later, while the player is writing.
 TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
-  login();
-  openChat();
+  logInAndOpenChat();
   tellServer("lag 1000");
   refuseNext(game.server(), CharacterDALC::SAVE_CONFIG, ErrorCode::EVENT_ERROR);
   ask(CharacterDALC::doSaveConfig(player()), &player(), [] {}, {.loading = false});
@@ -166,8 +156,7 @@ TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
 
 TEST_F(Talk, ModeratorSeesWhyMutingFailed) {
   tellServer("set veteran " + std::string(CHARACTER_MODERATOR) + " true");
-  login();
-  openChat();
+  logInAndOpenChat();
   game.as("staff").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Behave!"}});
   game.click(game.aimAtWords("contentTxt", "Warden"));  // opens the profile of the staff's account
 
@@ -197,8 +186,7 @@ class TestClipboard {
 
 TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
   const TestClipboard clipboard("안녕\nสวัสดี नमस्ते 👩‍👩‍👧");
-  login();
-  openChat();
+  logInAndOpenChat();
 
   pressControlAnd('V');
   game.key("ENTER");
@@ -405,8 +393,7 @@ TEST_F(HostileFriend, IsNamedInQuestionWhetherToRemoveFriend) {
 }
 
 TEST_F(Talk, FilterFindsDisguisedWords) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   for (const char* word : {"&#105;diot", "id<b></b>iot", "id\u200biot", "i\u200ddi\u00adot"}) {
     worldMessageFrom("Fennel", word);
@@ -427,8 +414,7 @@ TEST_F(Talk, LogStartsWithLatestMessagesFromBeforeItWasOpened) {
 }
 
 TEST_F(Talk, LogContinuesDuringBattle) {
-  login();
-  openChat();
+  logInAndOpenChat();
   worldMessageFrom("Fennel", "before");
 
   startBattle();
@@ -485,8 +471,7 @@ struct BusyLog : Talk {
 };
 
 TEST_F(BusyLog, KeepsScrollPositionInWorldChat) {
-  login();
-  openChat();
+  logInAndOpenChat();
   game.click("\"Autoscroll\"");
 
   expectToKeepPosition(ChatDALC::GLOBAL_MESSAGE);
@@ -594,8 +579,7 @@ TEST_F(BusyLog, ClickOnNameWorksEvenIfMessageArrivesBeforeRelease) {
 }
 
 TEST_F(Talk, ClickBesideInputKeepsFocus) {
-  login();
-  openChat();
+  logInAndOpenChat();
   worldMessageFrom("Fennel", "Hello!");
 
   game.type("Half ");
@@ -608,8 +592,7 @@ TEST_F(Talk, ClickBesideInputKeepsFocus) {
 }
 
 TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
-  login();
-  openChat();
+  logInAndOpenChat();
   say("for my eyes");
   const Weak<DisplayObject> window = &game.find("RevampedChatWindow");
 

@@ -30,8 +30,7 @@ struct Messaging : Talk {
 
 TEST_F(Talk, SameMessageCanBeSentToTwoFriends) {
   makeFriends("Fennel Pip");
-  login();
-  openChat();
+  logInAndOpenChat();
 
   for (const std::string name : {"Fennel", "Pip"}) {
     openFriend(name);
@@ -48,8 +47,7 @@ TEST_F(Talk, HistoryShowsWhenMissedMessageWasSent) {
   constexpr double hour = 60 * 60 * 1000;
   game.skip(hour);
 
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Fennel");
 
   EXPECT_EQ(text(), "Your chat with Fennel\n" + sent + " - Fennel: while away");
@@ -57,8 +55,7 @@ TEST_F(Talk, HistoryShowsWhenMissedMessageWasSent) {
 
 TEST_F(Talk, MessageCannotBeSentBeforeFriendIsSelected) {
   makeFriends("Fennel");
-  login();
-  openChat();
+  logInAndOpenChat();
 
   game.click("\"Messaging\"");
 
@@ -78,8 +75,7 @@ TEST_F(Talk, BadgeDisappearsWithUnreadFriend) {
 
 TEST_F(Talk, BadgeShowsUnreadMessageUntilItsConversationIsOpen) {
   makeFriends("Fennel Pip");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Fennel");
 
   messageFrom("Pip", "psst");
@@ -93,10 +89,7 @@ TEST_F(Talk, BadgeShowsUnreadMessageUntilItsConversationIsOpen) {
 }
 
 TEST_F(Talk, MessageForOpenConversationIsUnreadWhileChatIsClosed) {
-  makeFriends("Pip");
-  login();
-  openChat();
-  openFriend("Pip");
+  openChatWithFriend("Pip");
   closeChat();
 
   messageFrom("Pip", "psst");
@@ -140,8 +133,7 @@ TEST_F(Messaging, MessageStaysUnreadIfConversationCannotBeOpened) {
 
 TEST_F(Talk, FriendMessageAppearsEvenWhileWorldChatIsOff) {
   makeFriends("Pip");
-  login();
-  openChat();
+  logInAndOpenChat();
   disableWorldChat();
   openFriend("Pip");
 
@@ -152,8 +144,7 @@ TEST_F(Talk, FriendMessageAppearsEvenWhileWorldChatIsOff) {
 
 TEST_F(Talk, EachFriendKeepsDraft) {
   makeFriends("Pip Milo");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Pip");
   game.type("Dear Pip");
 
@@ -166,8 +157,7 @@ TEST_F(Talk, EachFriendKeepsDraft) {
 
 TEST_F(Messaging, DraftIsKeptIfConversationCannotBeOpened) {
   makeFriends("Pip Milo");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Pip");
   game.type("Dear Pip");
   selectFriend("Milo");
@@ -180,8 +170,7 @@ TEST_F(Messaging, DraftIsKeptIfConversationCannotBeOpened) {
 
 TEST_F(Messaging, OpeningOneConversationKeepsUnreadMarkOfAnother) {
   makeFriends("Pip Milo");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Pip");
   game.click("\"World\"");  // leaves the conversation with Pip
   messageFrom("Pip", "Help!");
@@ -193,8 +182,7 @@ TEST_F(Messaging, OpeningOneConversationKeepsUnreadMarkOfAnother) {
 
 TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
   makeFriends("Pip Milo");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Pip");
 
   tellServer("lag 1500");  // leaves time to switch to Milo before the message is rejected
@@ -212,10 +200,7 @@ TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
 
 // The server rejects messages to a former friend, so the player learns that they aren't delivered.
 TEST_F(Talk, FormerFriendStaysRecipient) {
-  makeFriends("Pip");
-  login();
-  openChat();
-  openFriend("Pip");
+  openChatWithFriend("Pip");
 
   game.as("Pip").ask(FriendDALC::REMOVE_FRIEND, {{CHARACTER_ID, idOf("veteran")}});
   game.gone("FriendListTile");
@@ -226,10 +211,7 @@ TEST_F(Talk, FormerFriendStaysRecipient) {
 }
 
 TEST_F(Talk, RemovingFriendClearsConversation) {
-  makeFriends("Pip");
-  login();
-  openChat();
-  openFriend("Pip");
+  openChatWithFriend("Pip");
   game.wait(500);
 
   game.click("FriendListTile");  // now opens the friend's profile
@@ -243,8 +225,7 @@ TEST_F(Talk, RemovingFriendClearsConversation) {
 // Otherwise the player would click the wrong friend.
 TEST_F(Talk, MessagesDoNotReorderFriends) {
   makeFriends("Pip Milo");
-  login();
-  openChat();
+  logInAndOpenChat();
   openFriend("Pip");
   const Point pip = game.aim("FriendListTile\"Pip\""), milo = game.aim("FriendListTile\"Milo\"");
 
@@ -263,8 +244,7 @@ TEST_F(Talk, FriendsWindowOpensUnreadConversation) {
   makeFriends("Pip");
   login();
   messageFrom("Pip", "psst");
-  game.click("More");
-  game.click("friendsBtn");
+  openFriendsWindow();
 
   game.click("FriendListTile");
   game.click("chatBtn");
@@ -274,10 +254,7 @@ TEST_F(Talk, FriendsWindowOpensUnreadConversation) {
 }
 
 TEST_F(Talk, FriendsWindowReturnsToChatThatOpenedIt) {
-  makeFriends("Pip");
-  login();
-  openChat();
-  openFriend("Pip");
+  openChatWithFriend("Pip");
   game.click("friendsBtn");
   messageFrom("Pip", "psst");
 
@@ -289,10 +266,7 @@ TEST_F(Talk, FriendsWindowReturnsToChatThatOpenedIt) {
 }
 
 TEST_F(Talk, MessageStaysUnreadWhileFriendsWindowCoversChat) {
-  makeFriends("Pip");
-  login();
-  openChat();
-  openFriend("Pip");
+  openChatWithFriend("Pip");
   game.click("friendsBtn");
 
   messageFrom("Pip", "psst");
@@ -308,8 +282,7 @@ struct FriendRequest : Talk {
   FriendRequest() {
     game.as("Fennel").ask(FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, idOf("veteran")}});
     login();
-    game.click("More");
-    game.click("friendsBtn");
+    openFriendsWindow();
     game.click("FriendListRequestTile");
   }
 };
@@ -337,8 +310,7 @@ TEST_F(Talk, DoubleClickCollectsGiftOnlyOnce) {
                      {{FRIEND_CHARID, idOf("veteran")}, {FRIEND_GIFT_ALL, false}});
   login();
   const int gold = player().gold();
-  game.click("More");
-  game.click("friendsBtn");
+  openFriendsWindow();
 
   doubleClickOnSlowConnection("collectBtn");
 

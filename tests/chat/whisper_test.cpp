@@ -6,8 +6,7 @@ namespace {
 using testing::EndsWith, testing::HasSubstr;
 
 TEST_F(Talk, InputRegainsFocusWhenWhisperCloses) {
-  login();
-  openChat();
+  logInAndOpenChat();
   whisperFrom("Iris", "Psst!");
   awaitWhisper("Psst!");
 
@@ -18,8 +17,7 @@ TEST_F(Talk, InputRegainsFocusWhenWhisperCloses) {
 }
 
 TEST_F(Talk, WhisperCommandOpensConversation) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   say("/w " + std::to_string(idOf("Iris")) + " between us");
   awaitWhisper("Rowan: between us");
@@ -31,8 +29,7 @@ TEST_F(Talk, WhisperCommandOpensConversation) {
 TEST_F(Talk, WhisperFindsFriendWithoutCapitals) {
   makeFriends("Pip");
   game.as("Pip");  // only players who are online can receive whispers
-  login();
-  openChat();
+  logInAndOpenChat();
 
   say("/w pip psst");
   awaitWhisper("psst");
@@ -43,8 +40,7 @@ TEST_F(Talk, WhisperFindsFriendWithoutCapitals) {
 TEST_F(Talk, WhisperFindsMemberOfOwnGuild) {
   tellServer("guild Hazel Skywardens 3");  // the veteran's guild
   game.as("Hazel");                        // only players who are online can receive whispers
-  login();
-  openChat();
+  logInAndOpenChat();
 
   say("/w Hazel psst");
   awaitWhisper("psst");
@@ -54,8 +50,7 @@ TEST_F(Talk, WhisperFindsMemberOfOwnGuild) {
 
 // The log shows names with the initials of the guild, so players may copy them from there.
 TEST_F(Talk, WhisperFindsWriterByNameInLog) {
-  login();
-  openChat();
+  logInAndOpenChat();
   game.as("Iris").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Hi all!"}});
 
   say("/w [ABC]Iris psst");
@@ -65,8 +60,7 @@ TEST_F(Talk, WhisperFindsWriterByNameInLog) {
 }
 
 TEST_F(Talk, WhisperToUnknownNameStaysInInput) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   say("/w Tansy psst");
 
@@ -92,8 +86,7 @@ TEST_F(Talk, WhisperFromGuildTabReachesOnlyItsRecipient) {
 }
 
 TEST_F(Talk, WhisperWaitsForUnfinishedMessage) {
-  login();
-  openChat();
+  logInAndOpenChat();
   game.type("Half a ");
 
   whisperFrom("Iris", "What is your number?");
@@ -158,8 +151,7 @@ struct IgnoringFennel : Talk {
 };
 
 TEST_F(IgnoringFennel, HidesTheirMessagesInWorldChat) {
-  login();
-  openChat();
+  logInAndOpenChat();
 
   game.as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hello"}});
   game.wait(100);
@@ -169,8 +161,7 @@ TEST_F(IgnoringFennel, HidesTheirMessagesInWorldChat) {
 
 TEST_F(IgnoringFennel, ShowsTheirMessagesIfTheyAreModerator) {
   makeFennelModerator();
-  login();
-  openChat();
+  logInAndOpenChat();
 
   game.as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hello"}});
   game.wait(100);
@@ -298,8 +289,7 @@ TEST_F(Talk, FriendsWindowAsksForAgeAndTermsBeforeChat) {
   makeFriends("Fennel");
   game.as("Fennel");  // only friends who are online can receive whispers
   game.login("veteran");
-  game.click("More");
-  game.click("friendsBtn");
+  openFriendsWindow();
   game.click("FriendListTile\"Fennel\"");
 
   game.click("chatBtn");

@@ -68,8 +68,8 @@ class Buyer : public Playing {
   void buyWithoutConfirming(int bundle = HANDFUL) {
     payWithoutReceipt(bundle);
     dropNextReply(game.server(), BundleDALC::RESTORE_IAP);
-    recover();
-    ASSERT_EQ(unconsumed(), 1u);
+    claimPaidItems();
+    ASSERT_EQ(purchasesHeldByStore(), 1u);
   }
 
   // Closes every window that appears, as a player would, until the main screen is free.
@@ -102,7 +102,7 @@ class Buyer : public Playing {
 
   // Receives the purchases that weren't credited. Phones restore them from the store. On the web,
   // they are credited at the next log-in.
-  void recover() {
+  void claimPaidItems() {
     if (platform_ == ANDROID)
       restore();
     else
@@ -111,7 +111,9 @@ class Buyer : public Playing {
   }
 
   // Returns how many purchases the store still holds, because the game hasn't consumed them.
-  static std::size_t unconsumed() { return memory().value("owned", Json::array()).size(); }
+  static std::size_t purchasesHeldByStore() {
+    return memory().value("owned", Json::array()).size();
+  }
 
   // Returns how many web payments the server has received, but not credited yet.
   std::size_t uncreditedWebPayments() { return onServer().at("_webPayments").size(); }
@@ -146,11 +148,11 @@ class Buyer : public Playing {
     EXPECT_EQ(onServer().value(EsConstants::CHARACTER_VIP_EXPERIENCE, 0), points);
     EXPECT_EQ(player().vipCurrentExperience(), points);
     EXPECT_EQ(player().credits(), onServer().at(EsConstants::CHARACTER_CREDITS));
-    EXPECT_EQ(unconsumed(), 0u);
+    EXPECT_EQ(purchasesHeldByStore(), 0u);
   }
 
-  // Expects that the player has paid for this many handfuls of diamonds and received them.
-  void expectHandfuls(int count) {
+  // Checks that the player has paid for this many handfuls of diamonds and received them.
+  void expectPaidAndCredited(int count) {
     expectTotals({.payments = count, .vipPoints = count * HANDFUL_POINTS});
   }
 
@@ -334,12 +336,12 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   const int payments = GetParam().paid ? 1 : 0;
   buyWithInterruption();
 
-  buyer.recover();
-  buyer.expectHandfuls(payments);
+  buyer.claimPaidItems();
+  buyer.expectPaidAndCredited(payments);
 
   buyer.buySuccessfully();
-  buyer.recover();  // must not credit anything again
-  buyer.expectHandfuls(payments + 1);
+  buyer.claimPaidItems();  // must not credit anything again
+  buyer.expectPaidAndCredited(payments + 1);
 }
 
 INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(interruptions), PrintToStringParamName());
@@ -353,7 +355,7 @@ TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
 
   buyer.buySuccessfully();
 
-  buyer.expectHandfuls(1);
+  buyer.expectPaidAndCredited(1);
 }
 
 namespace {
@@ -383,7 +385,7 @@ TEST(Purchases, WebPaymentWaitsUntilCatalogueIsCorrected) {
   restoreCatalogue(buyer.game.server().data);
   buyer.reconnect();
 
-  buyer.expectHandfuls(1);
+  buyer.expectPaidAndCredited(1);
 }
 
 // The store sells the product again only after the game has confirmed the first purchase.
@@ -398,22 +400,22 @@ TEST(Purchases, UnconfirmedPurchaseIsNotCreditedAgain) {
 
   buyer.game.expect("descTxt", "Purchase has already been redeemed.");
   buyer.closeWindows();
-  buyer.expectHandfuls(1);
+  buyer.expectPaidAndCredited(1);
 }
 
-// The server's reply usually names the transaction. Otherwise, the game confirms the product.
-TEST(Purchases, AreConfirmedToStoreEvenWithoutTransaction) {
+// The store keeps a purchase until the game confirms it, by its transaction or by its product.
+TEST(Purchases, AreConfirmedEvenIfReplyNamesNoTransaction) {
   Buyer buyer(ANDROID);
   buyer.play("server silence on");
   buyer.buy();
   buyer.game.wait(1000);  // the store takes the money
-  EXPECT_EQ(buyer.unconsumed(), 1u);
+  EXPECT_EQ(buyer.purchasesHeldByStore(), 1u);
 
   pushToAll(buyer.game.server(), BundleDALC::VALIDATE_PURCHASE,
             {{EsConstants::PURCHASE_ERROR, Purchase::RETURNCODE_PURCHASE_SUCCEEDED}});
   buyer.game.expect("descTxt", "Thank you");
 
-  EXPECT_EQ(buyer.unconsumed(), 0u);
+  EXPECT_EQ(buyer.purchasesHeldByStore(), 0u);
 }
 
 // The store holds a receipt that somebody has forged.
@@ -458,7 +460,7 @@ TEST(Purchases, SecondOneHasToWaitForFirst) {
 }
 
 // The store may be late to report the result of an earlier purchase.
-TEST(Purchases, ResultOfOtherProductIsNotMistakenForTheirs) {
+TEST(Purchases, LateResultOfOtherProductChangesNothing) {
   Buyer buyer(ANDROID);
   buyer.setService("store", "silent");
   buyer.buy(BAG);
@@ -481,7 +483,7 @@ TEST(Purchases, PaymentWithoutReceiptCanBeRestored) {
   buyer.restore();
   buyer.closeWindows();
 
-  buyer.expectHandfuls(1);
+  buyer.expectPaidAndCredited(1);
 }
 
 TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
@@ -495,10 +497,10 @@ TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
   ASSERT_TRUE(localserver::takeWebPayment(server, receipt.text, receipt.signature));
 
   EXPECT_EQ(buyer.uncreditedWebPayments(), 0u);
-  buyer.expectTotals({.payments = 1, .vipPoints = HANDFUL_POINTS});
+  buyer.expectPaidAndCredited(1);
 }
 
-TEST(Purchases, RejectedOneDoesNotKeepNextFromBeingRestored) {
+TEST(Purchases, RejectedReceiptDoesNotBlockNextOne) {
   Buyer buyer(ANDROID);
   buyer.payWithoutReceipt(HANDFUL);
   buyer.payWithoutReceipt(BAG);
@@ -508,7 +510,7 @@ TEST(Purchases, RejectedOneDoesNotKeepNextFromBeingRestored) {
   buyer.closeWindows();
 
   EXPECT_EQ(buyer.pointsReceived(), BAG_POINTS);
-  EXPECT_EQ(buyer.unconsumed(), 1u) << "the store must keep the handful";
+  EXPECT_EQ(buyer.purchasesHeldByStore(), 1u) << "the store must keep the handful";
 }
 
 TEST(Purchases, CanBeRestoredWithoutClick) {
@@ -520,11 +522,11 @@ TEST(Purchases, CanBeRestoredWithoutClick) {
   window->forceRestore();
   buyer.closeWindows();
 
-  buyer.expectHandfuls(1);
+  buyer.expectPaidAndCredited(1);
 }
 
 // While the store is out of order, the game can't know whether it holds any purchases.
-TEST(Purchases, OnlyWorkingStoreCanHaveNoneToRestore) {
+TEST(Purchases, BrokenStoreIsNotMistakenForEmptyOne) {
   Buyer buyer(ANDROID);
   const std::pair<std::string, std::string> failures[] = {
       {"fail", "out of order"}, {"garbage", "can't be reached"}, {"silent", "can't be reached"}};

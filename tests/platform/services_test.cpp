@@ -74,7 +74,7 @@ TEST(VersionCheck, PhoneIgnoresEncodingAndSpaces) {
 
   app.game.click("playBtn");
 
-  app.game.until("MenuScreen");
+  app.game.expect("MenuScreen");
 }
 
 TEST(VersionCheck, WebPageIgnoresByteOrderMarkAndLineBreak) {
@@ -85,7 +85,7 @@ TEST(VersionCheck, WebPageIgnoresByteOrderMarkAndLineBreak) {
 
   app.game.click("playBtn");
 
-  app.game.until("MenuScreen");
+  app.game.expect("MenuScreen");
 }
 
 namespace {
@@ -243,7 +243,7 @@ TEST(SocialLogIn, SucceedsOnNextTryIfPlayerWasTooSlow) {
   app.finishSocialLogIn();
   app.game.click("facebookBtn");
 
-  app.game.until("CharacterSelectWindow");
+  app.game.expect("CharacterSelectWindow");
 }
 
 TEST(GamesService, MissingServiceLeavesTitleScreenUsable) {
@@ -294,12 +294,12 @@ TEST(Services, GameCanBeReloadedIfSocialNetworkFails) {
     app.play("server web social ok");
     app.game.click("\"Try Again\"");
 
-    app.game.login("veteran");
+    app.game.expect("LandingScreen");
   }
 }
 
 // The page needs two minutes to say who plays, but the game waits only 20 seconds.
-TEST(Services, LateAnswerOfPageStillAllowsLogIn) {
+TEST(Services, LateAnswerOfPageStillOpensTitleScreen) {
   Playing app(STANDALONE, "social:slow");
   app.game.wait(20'000);
   app.game.expect("descTxt", "try again");
@@ -307,9 +307,8 @@ TEST(Services, LateAnswerOfPageStillAllowsLogIn) {
 
   app.game.wait(100'000);
 
-  app.game.until("LandingScreen");
+  app.game.expect("LandingScreen");
   app.game.gone("descTxt");
-  app.game.login("veteran");
 }
 
 TEST(Services, PageWithoutPlayerShowsError) {

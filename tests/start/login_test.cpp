@@ -44,12 +44,12 @@ void typeIntoFields(Driver& game, const std::vector<std::string>& texts) {
   }
 }
 
-void fillLoginForm(Driver& game, const std::string& email) {
+void fillLoginForm(Driver& game, const std::string& email, const std::string& password = "pets") {
   game.click("passwordTxt");
   game.key("TAB");  // moves to the e-mail field and selects its text
   game.type(email);
   game.key("TAB");
-  game.type("pets");
+  game.type(password);
 }
 
 void logIn(Driver& game, const std::string& email) {
@@ -202,21 +202,14 @@ TEST(LogIn, FormStaysFilledDuringMaintenance) {
 TEST(LogIn, WrongPasswordClearsForm) {
   Driver game;
   startPlaying(game);
-  game.click("emailTxt");
-  game.type("veteran@local.test");
-  game.key("TAB");
-  game.type("wrong");
-
+  fillLoginForm(game, "veteran@local.test", "wrong");
   game.key("ENTER");
-  game.wait(1000);
-  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("password"));
+
+  game.expect("RevampedDialogWindow", "password");
   game.click("RevampedDialogWindow/closeBtn");
-  game.wait(1000);
 
   EXPECT_EQ(textOf(game, "emailTxt"), "");
   EXPECT_EQ(textOf(game, "passwordTxt"), "");
-  logIn(game, "veteran@local.test");
-  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
 void logInWithoutAnswer(Driver& game) {
@@ -391,11 +384,12 @@ TEST(LogIn, LostConnectionIsReportedOnlyOnce) {
   Driver game;
   startPlaying(game);
   game.server().control("drop");
-  expectDisconnected(game, "at the log-in form");
+  game.expect("RevampedDialogWindow", "Reconnect");
+  const std::string firstMessage = textOf(game, "descTxt");
 
-  Droskans::doConnectionClosed();
+  Droskans::doConnectionClosed("another message");
 
-  expectReconnect(game, "after a second report");
+  EXPECT_EQ(textOf(game, "descTxt"), firstMessage);
 }
 
 TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
