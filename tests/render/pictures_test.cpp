@@ -292,7 +292,12 @@ TEST_F(LargePictures, AreNeverFreedWhileTheyAreVisible) {
   EXPECT_EQ(uploads(), 0);
 }
 
+// The middle of the screen shows the place where four tiles of a huge picture meet. A copy of this
+// place is so small that it needs no tiles.
 struct TiledPicture : Scene {
+  Ref<Pixels> showHuge(double scale) { return showAround(CORNER, huge, scale); }
+  Ref<Pixels> showCopy(double scale) { return showAround(MARGIN, copy, scale); }
+
   // Shows nothing but this picture, with its pixel (at, at) in the middle.
   Ref<Pixels> showAround(int at, const Ref<Bitmap>& picture, double scale) {
     picture->setScale(scale);
@@ -301,23 +306,26 @@ struct TiledPicture : Scene {
     root->add(picture);
     return show();
   }
+
+  static constexpr int CORNER = 510, MARGIN = 60;
+  const Ref<Pixels> source = checkered(2000, 2000);
+  const Ref<Bitmap> huge = make<Bitmap>(source);
+  const Ref<Bitmap> copy = make<Bitmap>(source->cut(CORNER - MARGIN, CORNER - MARGIN, 200, 200));
 };
 
-// Four tiles of a huge picture meet at (510, 510). A small copy of this place has no tiles, and
-// must look the same.
 TEST_F(TiledPicture, HasNoSeams) {
-  constexpr int corner = 510, margin = 60;
-  const auto source = checkered(2000, 2000);
-  const auto huge = make<Bitmap>(source);
-  const auto small = make<Bitmap>(source->cut(corner - margin, corner - margin, 200, 200));
+  constexpr double original = 1, enlarged = 2, mirrored = -2;
 
-  for (const double scale : {1.0, 2.0, -2.0}) {
+  for (const double scale : {original, enlarged, mirrored}) {
     SCOPED_TRACE(scale);
-    const auto tiled = showAround(corner, huge, scale);
-    EXPECT_EQ(Painter::shared().counters().quads, 4);
-
-    expectSamePixels(*tiled, *showAround(margin, small, scale));
+    expectSamePixels(*showHuge(scale), *showCopy(scale));
   }
+}
+
+TEST_F(TiledPicture, IsDrawnInTiles) {
+  showHuge(1);
+
+  EXPECT_EQ(Painter::shared().counters().quads, 4);
 }
 
 // The graphics card draws pictures faster if they come in few batches.

@@ -50,6 +50,7 @@ TEST(Fonts, UnknownFontIsReplacedByNunito) {
 TEST(Fonts, AccentsAndCyrillicDontNeedSystemFonts) {
   const char* letters = "ąěőğượЖ";
   const double bold = widthOf(letters, {.size = 100, .bold = true});
+
   EXPECT_NEAR(widthOf(letters, {.size = 100}), 435.6, 0.5);
   EXPECT_NEAR(bold, 453, 0.5);
   EXPECT_EQ(widthOf(letters, {.font = "Lilita One", .size = 100}), bold);
@@ -249,6 +250,7 @@ TEST_F(FieldOnStage, NewFormatKeepsColorsFromMarkup) {
 TEST_F(FieldOnStage, AppendedMarkupFollowsText) {
   field.setHtmlText("a<b>b</b>");
   field.appendHtmlText("<br>c");
+
   EXPECT_EQ(field.text(), "ab\nc");
   EXPECT_EQ(field.lineCount(), 2);
 }
@@ -293,6 +295,7 @@ TEST_F(FieldWithElevenLines, WheelScrollsUnlessSwitchedOff) {
 TEST_F(FieldWithElevenLines, ShorterTextScrollsBack) {
   field.setScrollLine(lastPosition);
   field.setText("short");
+
   EXPECT_EQ(field.scrollLine(), 1);
 }
 
@@ -399,6 +402,7 @@ TEST_F(Typing, OnlyPlayersChangesAreReported) {
 TEST_F(Typing, EnterIsIgnoredInSingleLine) {
   field.setText("text");
   press({enter});
+
   EXPECT_EQ(field.text(), "text");
   EXPECT_EQ(changes, 0);
 }
@@ -417,6 +421,7 @@ TEST_F(Typing, ShiftAndArrowsSelectText) {
 TEST_F(Typing, WholeTextCanBeCut) {
   field.setText("wild pets");
   pressCtrl({'A', 'X'});
+
   EXPECT_EQ(clipboard, "wild pets");
   EXPECT_EQ(field.text(), "");
   EXPECT_EQ(changes, 1);
@@ -425,12 +430,14 @@ TEST_F(Typing, WholeTextCanBeCut) {
 TEST_F(Typing, PastedTextBecomesSingleLine) {
   clipboard = "two\r\nlines\x01";
   pressCtrl({'V'});
+
   EXPECT_EQ(field.text(), "two lines");
 }
 
 TEST_F(Typing, TrailingLineBreakIsNotPasted) {
   clipboard = "pets\r\n";  // as copied from a list
   pressCtrl({'V'});
+
   EXPECT_EQ(field.text(), "pets");
 }
 
@@ -494,6 +501,7 @@ TEST_F(RepeatedClicks, CountEvenIfPointerMovesSlightly) {
   const double letter = 8;
   clickTimes(2, leftPartOf(1), letter);
   stage->typeText("x");
+
   EXPECT_EQ(field.text(), "x new world");
 }
 
@@ -502,6 +510,7 @@ TEST_F(RepeatedClicks, SelectNothingInEmptyLine) {
   field.setText("world!\n\nend");
   clickTimes(2, {1, lineHeight + gap + 8});
   stage->typeText("x");
+
   EXPECT_EQ(field.text(), "world!\nx\nend");
 }
 
@@ -519,6 +528,7 @@ TEST_F(RepeatedClicks, SelectNothingInReadOnlyText) {
   field.setText("brave new world");
   field.setEditable(false);
   clickTimes(2, boxOf(1).center());
+
   EXPECT_FALSE(field.marked());
 }
 
@@ -585,6 +595,7 @@ TEST_F(Typing, TextIsCutAtMaximumLength) {
   field.setMaxLength(4);
   field.setText("äö");
   stage->typeText("üß!");
+
   EXPECT_EQ(field.text(), "äöüß");
 }
 
@@ -593,6 +604,7 @@ TEST_F(Typing, ReplacedTextDoesntCountTowardsMaximumLength) {
   field.setText("äöüß");
   pressShift({left});
   stage->typeText("xyz");
+
   EXPECT_EQ(field.text(), "äöüx");
 }
 
@@ -629,6 +641,7 @@ TEST_F(Typing, EnterStartsNewLineInMultilineField) {
   stage->typeText("first");
   press({enter});
   stage->typeText("second");
+
   EXPECT_EQ(field.text(), "first\nsecond");
 }
 
@@ -697,6 +710,7 @@ TEST_F(TypingHebrew, TextGrowsToTheLeft) {
 TEST_F(TypingHebrew, RightArrowMovesTowardsFirstLetter) {
   setTextWithCaret("שלום|");
   press({right, right});
+
   EXPECT_EQ(textWithCaret(), "של|ום");
 }
 
@@ -739,6 +753,7 @@ TEST_F(Typing, KeysGoToInputMethodWhileComposing) {
   stage->composeText("にほ", 2);
   press({backspace, left});
   stage->composeText("", 0);
+
   EXPECT_EQ(textWithCaret(), "to |");
 }
 
@@ -746,6 +761,7 @@ TEST_F(Typing, ComposedTextReplacesSelection) {
   field.setText("日本");
   pressCtrl({'A'});
   stage->composeText("か", 1);
+
   EXPECT_EQ(field.text(), "");
 }
 
@@ -760,12 +776,14 @@ TEST_F(Typing, ComposingInEmptyFieldIsReportedOnce) {
 TEST_F(Typing, LosingFocusEntersComposedText) {
   stage->composeText("녕", 1);
   stage->setFocus(nullptr);  // as a click on the send button does
+
   EXPECT_EQ(field.text(), "녕");
 }
 
 TEST_F(Typing, ClickIntoSameFieldEntersComposedText) {
   stage->composeText("하", 1);
   click({20, 10});
+
   EXPECT_EQ(field.text(), "하");
 }
 
@@ -816,6 +834,7 @@ TEST_F(Typing, PasswordCantBeCopiedOrCut) {
   field.setPassword(true);
   stage->typeText("secret");
   pressCtrl({'A', 'C', 'X'});
+
   EXPECT_EQ(clipboard, "");
   EXPECT_EQ(field.text(), "secret");
 }
@@ -825,6 +844,7 @@ TEST_F(Typing, PasswordWidthShowsOnlyItsLength) {
   field.setText("iiii");
   const double width = field.textWidth();
   field.setText("WWWW");
+
   EXPECT_EQ(field.textWidth(), width);
 }
 
@@ -832,6 +852,7 @@ TEST_F(Typing, PasswordCanBeEdited) {
   field.setPassword(true);
   setTextWithCaret("secre|t");
   press({backspace});
+
   EXPECT_EQ(textWithCaret(), "secr|t");
 }
 
@@ -925,6 +946,7 @@ TEST(TextPictures, CapitalLettersAreCentredInTheirLine) {
   const auto picture = drawn("<font color='#FFEE00'>I</font>", {}, 2);
   const auto [top, bottom] = rowsWith(yellow, *picture);
   const double lineHeight = 2 * captions.lineHeight();
+
   EXPECT_NEAR(bottom - top, 2 * 0.71 * 20, 2);
   EXPECT_NEAR(top, lineHeight - (bottom + 1), 2);
 }
@@ -1033,6 +1055,7 @@ TEST_F(DrawnField, LosesOldColorAndEffect) {
 TEST_F(DrawnField, InvisibleFieldShowsNothing) {
   field.setText("HHH");
   field.setVisible(false);
+
   EXPECT_EQ(count(darkBlue), allPixels);
 }
 

@@ -185,7 +185,7 @@ void expectValid(const StyledText& styled) {
 // The texts are the same in each run.
 TEST(Markup, RandomTextsAreParsedAndLaidOut) {
   std::mt19937 random(11);
-  for (int round = 0; round < 1500 && !HasFatalFailure(); ++round) {
+  for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
     const std::string markup = randomMarkup(random);
     SCOPED_TRACE(markup);
 

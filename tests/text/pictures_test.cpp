@@ -88,6 +88,7 @@ TEST(Pictures, WithSixteenBitsAreNotLightened) {
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
       "\0\0\0\x0BIDAT\x78\x9C\x63\x68\x68\0\0\1\x83\1\1\x18\x35\x22\x15"
       "\0\0\0\0IEND\xAE\x42\x60\x82";
+
   EXPECT_EQ(Pixels::decode({grey, sizeof grey - 1})->at(0, 0), 0xFF808080);
 }
 
@@ -246,6 +247,7 @@ TEST(Pictures, GreyscaleKeepsBrightnessAndAlpha) {
   picture->at(1, 0) = 0x80800000;  // half-transparent red
   picture->at(2, 0) = 0x40404040;
   picture->greyscale();
+
   EXPECT_EQ(picture->at(0, 0), 0xFFB8B8B8);  // 0.72 x 255
   EXPECT_EQ(picture->at(1, 0), 0x801B1B1B);  // 0.21 x 128
   EXPECT_EQ(picture->at(2, 0), 0x40404040u);

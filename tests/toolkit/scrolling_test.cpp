@@ -86,13 +86,23 @@ TEST_F(ScrollBars, ReportNoChangesWhileThumbRestsAtEnd) {
   EXPECT_EQ(changes, 0);
 }
 
-TEST_F(ScrollBars, TrackMovesThumbToPointer) {
-  click(Point{608, 116 + 100});  // 20 below the thumb, so the bar scrolls by one unit
+TEST_F(ScrollBars, ClickBelowThumbScrollsDown) {
+  const Rect box = thumb().bounds(container);
+
+  click(Point{box.center().x, box.bottom() + UNIT});
   wait(500);
+
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
-  click(Point{608, 116 + 10});
+}
+
+TEST_F(ScrollBars, ClickAboveThumbScrollsUp) {
+  bar->setScrollPosition(3);
+  const Rect box = thumb().bounds(container);
+
+  click(Point{box.center().x, box.y - UNIT});
   wait(500);
-  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.5);
+
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 3 - 1);
 }
 
 struct HeldArrow : ScrollBars {
@@ -146,12 +156,23 @@ TEST_F(ScrollBars, ArrowsReachEndBetweenSteps) {
 }
 
 TEST_F(ScrollBars, WheelMovesOneUnitPerNotch) {
-  for (const auto& [delta, target] :
-       {std::pair{-3.0, 1.0}, {-0.75, 1.25}, {-6.0, 3.25}, {3.0, 2.25}}) {
-    turnWheel({200, 150}, delta);
-    EXPECT_EQ(bar->targetPosition(), target) << delta;
-  }
-  EXPECT_EQ(events, std::vector<std::string>(4, "TRIGGERED"));
+  constexpr double notch = 3;  // the wheel reports three lines
+  const Point onList = middle(*area);
+
+  turnWheel(onList, -2 * notch);
+  EXPECT_EQ(bar->targetPosition(), 2);
+
+  turnWheel(onList, notch);
+  EXPECT_EQ(bar->targetPosition(), 2 - 1);
+
+  turnWheel(onList, -notch / 4);  // as on a touchpad
+  EXPECT_EQ(bar->targetPosition(), 1 + 0.25);
+}
+
+TEST_F(ScrollBars, ReportThatPlayerHasTurnedWheel) {
+  turnWheel(middle(*area), -3);
+
+  EXPECT_THAT(events, ElementsAre("TRIGGERED"));
 }
 
 TEST_F(ScrollBars, SwipeStartsAfterTwelveUnits) {

@@ -144,8 +144,9 @@ TEST_F(TwoColumns, ReturnToStartWhenRefilledWithFewTiles) {
 
 TEST_F(TwoColumns, StopSwipeWhenScrolledByCode) {
   list.setRows(100, tile);
+  const Point bottom{LEFT, 190}, top{LEFT, 10};
   constexpr int steps = 2;  // so fast that the list keeps scrolling
-  drag({50, 190}, {50, 10}, steps);
+  drag(bottom, top, steps);
 
   list.scrollTo(0);
   wait(1200);
@@ -399,11 +400,21 @@ TEST_F(DraggableTiles, CanBeClicked) {
 }
 
 TEST_F(DraggableTiles, ScrollStripWhenDraggedAlongIt) {
-  drag({180, 20}, {20, 20});
+  const Point lastVisibleTile{180, 20}, firstTile{20, 20};
+
+  drag(lastVisibleTile, firstTile);
 
   EXPECT_FALSE(strip.atStart());
-  EXPECT_FALSE(Util::liesOn({-20, 20}, *strip.row(3)));  // scrolled out of view
   EXPECT_THAT(heard, ElementsAre());
+}
+
+TEST_F(DraggableTiles, CannotBeHitWhileScrolledOutOfView) {
+  strip.scrollTo(5);
+  wait(100);
+
+  const DisplayObject& hidden = *strip.row(3);
+
+  EXPECT_FALSE(Util::liesOn(middle(hidden), hidden));
 }
 
 TEST_F(DraggableTiles, CanDisappearWhileTheyAreDragged) {

@@ -83,6 +83,7 @@ TEST(Texts, ExistForAllLookupsInCode) {
                       << call.str(1) << " / " << call.str(2) << " of " << file;
                   ++lookups;
                 });
+
   EXPECT_GT(lookups, 0);
 }
 
