@@ -36,17 +36,20 @@ enum Step {
   WAY_HOME,
   SUMMON,
   WAY_BACK_TO_MAP,
-  NEW_TEAM
+  NEW_TEAM,
+  END
 };
-constexpr int MAIN_STEPS = THIRD_BATTLE, ALL_STEPS = NEW_TEAM;
+constexpr int MAIN_STEPS = THIRD_BATTLE;
 constexpr int TIMEOUT = 240;  // seconds allowed for each step
+
+constexpr int SUMMONED_PET = 14;  // the pet that the player summons in the shop
+inline const DALCAction SUMMON_REQUEST = CharacterDALC::TUTORIAL_GET_RAVADAZO;
 
 enum Interruption { RESTART, LOST_CONNECTION };
 
 // Plays like a new player who follows the guide, and makes the first possible move in battles.
 class Newcomer : public testing::Test {
  protected:
-  Newcomer() { logIn(); }
   ~Newcomer() override { DataAccess::transport = ServerPlugin::send; }
 
   void logIn() {
@@ -54,31 +57,31 @@ class Newcomer : public testing::Test {
     player_ = game.server().sessions.back()->player;
   }
 
-  // Logs in again after changing the account, as if the player had completed the first rail and the
-  // steps of the second one up to `lastStep`.
-  void restartAfter(Step lastStep) {
+  // Logs in as a player who has won the first battles of the campaign, and has reached this step of
+  // the second rail.
+  void startAt(Step next, int victories = 3) {
     auto completed = localserver::Json::array({false});  // index 0 is unused
-    for (int step = MAIN_STEPS + 1; step <= ALL_STEPS; ++step)
-      completed.push_back(step <= lastStep);
+    for (int step = MAIN_STEPS + 1; step < END; ++step) completed.push_back(step < next);
     localserver::Json& rails = account()[EsConstants::TUTORIAL_ALL_RAILS];
     rails[0] = game.account("veteran").state()[EsConstants::TUTORIAL_ALL_RAILS][0];
     rails[1][EsConstants::TUTORIAL_STEPS_COMPLETED] = completed;
+    winFirstBattles(victories);
+    if (next > SUMMON) givePet(SUMMONED_PET);
 
-    game.restart();
     logIn();
   }
 
-  // Changes the account, as if the player had won the first nodes of the story once. The game
-  // receives this at the next log-in.
-  void winFirstBattles(int nodes) {
-    std::vector<int> victories(nodes + 1, 1);
-    victories[0] = 0;  // there is no node 0
+  void winFirstBattles(int count) {
+    std::vector<int> once(count + 1, 1);
+    once[0] = 0;  // there is no node 0
     const localserver::Json firstZone = {
         {EsConstants::ZONE_ID, 1},          {EsConstants::ZONE_DIFFICULTY, 0},
-        {EsConstants::ZONE_COMPLETES, 0},   {EsConstants::ZONE_NODE_COMPLETES, victories},
-        {EsConstants::ZONE_RESET_STAMP, 0}, {EsConstants::ZONE_STARS, victories}};
+        {EsConstants::ZONE_COMPLETES, 0},   {EsConstants::ZONE_NODE_COMPLETES, once},
+        {EsConstants::ZONE_RESET_STAMP, 0}, {EsConstants::ZONE_STARS, once}};
     account()[EsConstants::CHARACTER_ZONES] = localserver::Json::array({firstZone});
   }
+
+  void givePet(int id) { game.server().control("give newcomer pet " + std::to_string(id) + " 1"); }
 
   // Returns the player's record on the server.
   localserver::Json& account() { return game.account("newcomer").state(); }
@@ -90,13 +93,15 @@ class Newcomer : public testing::Test {
     return onSecondRail > 0 ? MAIN_STEPS + onSecondRail : lastCompleted(rails[0]);
   }
 
+  bool canClick(const std::string& path) {
+    return game.has(path) && Sight::reach(game.find(path)).has_value();
+  }
+
   // Clicks an object if the player can see and reach it. Returns whether it was clicked.
   bool press(const std::string& path) {
-    if (!game.has(path)) return false;
-    const auto position = Sight::reach(game.find(path));
-    if (!position) return false;
+    if (!canClick(path)) return false;
 
-    click(*position);
+    click(*Sight::reach(game.find(path)));
     return true;
   }
 
@@ -108,8 +113,8 @@ class Newcomer : public testing::Test {
     game.click(at);
   }
 
-  // Does what the screen asks for, or else closes a window or attacks.
-  void move() {
+  // Does what the guide asks for, or else closes a window or attacks.
+  void followGuide() {
     const bool choosesTeam = game.has("RevampedPreBattleSelectWindow") && game.has("OracleSmall");
     if (game.has("RevampedCharacterCustomizeWindow") && press("nameTxt"))
       saveName();
@@ -142,12 +147,14 @@ class Newcomer : public testing::Test {
       if (press(button)) return;
 
     if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
-    if (step() == ALL_STEPS - 1) press("zone1/hitbox");          // an arrow on the map points here
+    if (step() == WAY_BACK_TO_MAP) press("zone1/hitbox");        // an arrow on the map points here
   }
 
-  // Plays until the server has recorded this step or a later one. `meddle` is called before each
+  // Logs in if necessary, and plays until this step is the next one. `meddle` is called before each
   // move.
-  void playThrough(int wanted, const std::function<void()>& meddle = {}) {
+  void playTo(int next, const std::function<void()>& meddle = {}) {
+    if (!player_) logIn();
+    const int wanted = next - 1;
     int lastStep = step();
     int secondsOnStep = 0;
     while (step() < wanted) {
@@ -158,11 +165,11 @@ class Newcomer : public testing::Test {
       game.wait(1000);
       ++secondsOnStep;
       if (meddle) meddle();
-      if (step() < wanted) move();
+      if (step() < wanted) followGuide();
     }
   }
 
-  // Plays until an object appears.
+  // Logs in if necessary, and plays until an object appears.
   void playUntil(const std::string& path) {
     playUntil([&] { return game.has(path); });
   }
@@ -170,10 +177,11 @@ class Newcomer : public testing::Test {
     playUntil([&] { return !game.has(path); });
   }
   void playUntil(const std::function<bool()>& isReached) {
+    if (!player_) logIn();
     game.wait(1000);
     for (int seconds = 0; !isReached(); ++seconds) {
       if (seconds > TIMEOUT) throw std::runtime_error(stuck());
-      move();
+      followGuide();
       game.wait(1000);
     }
   }
@@ -200,6 +208,7 @@ class Newcomer : public testing::Test {
 
   // Starts the first battle of the campaign, whatever is on the screen.
   void startFirstBattle() { game.server().control("fight newcomer 1 0 1"); }
+  void winBattle() { game.clickUntil("ability0", "RevampedVictoryWindow"); }
 
   void interrupt(Interruption interruption) {
     if (interruption == RESTART) {
@@ -230,8 +239,8 @@ class Newcomer : public testing::Test {
 
   Driver game;
   Driver::Parameters launch;
-  double doubleClickGap = 0;  // in milliseconds; 0 for single clicks
-  const localserver::Player* player_;
+  double doubleClickGap = 0;                     // in milliseconds; 0 for single clicks
+  const localserver::Player* player_ = nullptr;  // null before the first login
 
  private:
   // Returns the last completed step of a rail, or 0.

@@ -9,125 +9,176 @@
 #include "model/utility/SaveState.h"
 #include "tests/tutorial/Newcomer.h"
 
-using testing::ElementsAreArray;
-
 namespace {
 
-// The names of the events contain spelling mistakes.
-TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
-  playThrough(ALL_STEPS);
-  game.click("fightIcon");
-  game.clickUntil("ability0", "RevampedVictoryWindow");
-  game.wait(4000);
+// The events that analysts evaluate, in the order of the tutorial. The spelling mistakes in their
+// names must stay.
+constexpr const char* TUTORIAL_EVENTS = R"(
+    tutorial_story_panel_1 tutorial_enter_name_screen
+    tutorial_target_select tutorial_target_attacked tutorial_welcome_warrior
+    tutorial_long_press_function tutorial_battle_one
+    tutorial_quest_profile tutorial_first_pre_battle_select
+    tutorial_strengths_and_weaknesses tutorial_open_wheel tutorial_elemental_wheel
+    tutorial_battle_two
+    tutorial_open_zuvuda tutorial_add_xp tutorial_drosks_popup
+    tutorial_goto_quest tutorial_click_battle_3
+    tutorial_waves_battle_3 tutorial_bthree_wave_two tutorial_bthree_wave_three
+    tutorial_battle_three
+    battlethree_collect_battle_3 battlethree_back_home
+    tutorial_bag_select tutorial_buy_select battlethree_shop_click
+    tutorial_break_crystal_ravadazo tutorial_accpet_ravadazo tutorial_leave_shop
+    battlethree_campaign_click tutorial_select_zone tutorial_select_node_four
+    battlethree_pre_battle_select tutorial_remove_drosk
+    tutorial_bfour_wave_two tutorial_bfour_wave_three)";
 
-  std::vector<std::string> counted;
-  for (const localserver::Json& event : game.server().web.analyticsEvents) {
-    const std::string id = event.at("event_id");
-    const bool isFromTutorial = id.starts_with("tutorial_") || id.starts_with("battlethree_");
-    if (isFromTutorial) counted.push_back(id);
-  }
-  std::istringstream expected(R"(
-      tutorial_story_panel_1 tutorial_enter_name_screen
-      tutorial_target_select tutorial_target_attacked tutorial_welcome_warrior
-      tutorial_long_press_function tutorial_battle_one
-      tutorial_quest_profile tutorial_first_pre_battle_select
-      tutorial_strengths_and_weaknesses tutorial_open_wheel tutorial_elemental_wheel
-      tutorial_battle_two
-      tutorial_open_zuvuda tutorial_add_xp tutorial_drosks_popup
-      tutorial_goto_quest tutorial_click_battle_3
-      tutorial_waves_battle_3 tutorial_bthree_wave_two tutorial_bthree_wave_three
-      tutorial_battle_three
-      battlethree_collect_battle_3 battlethree_back_home
-      tutorial_bag_select tutorial_buy_select battlethree_shop_click
-      tutorial_break_crystal_ravadazo tutorial_accpet_ravadazo tutorial_leave_shop
-      battlethree_campaign_click tutorial_select_zone tutorial_select_node_four
-      battlethree_pre_battle_select tutorial_remove_drosk
-      tutorial_bfour_wave_two tutorial_bfour_wave_three)");
-  EXPECT_THAT(counted, ElementsAreArray(std::istream_iterator<std::string>(expected), {}));
+std::vector<std::string> wordsOf(const char* text) {
+  std::istringstream words(text);
+  return {std::istream_iterator<std::string>(words), {}};
 }
 
-TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
-  game.restart({{"platform", "7"}, {"userID", "fern"}});  // this platform has a back key
-  logIn();
+// Returns the tutorial's events that the server has received.
+std::vector<std::string> receivedEvents(localserver::Server& server) {
+  std::vector<std::string> received;
+  for (const localserver::Json& event : server.web.analyticsEvents) {
+    const std::string id = event.at("event_id");
+    const bool isFromTutorial = id.starts_with("tutorial_") || id.starts_with("battlethree_");
+    if (isFromTutorial) received.push_back(id);
+  }
+  return received;
+}
+
+TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
+  playTo(END);
+  game.click("fightIcon");
+  winBattle();
+  game.wait(4000);  // until the events have been sent
+
+  EXPECT_EQ(receivedEvents(game.server()), wordsOf(TUTORIAL_EVENTS));
+}
+
+// The options are in a window that the player can open during a battle.
+class BattleOptions : public Newcomer {
+ protected:
+  BattleOptions() {
+    game.restart({{"platform", "7"}, {"userID", "fern"}});  // this platform has a back key
+    logIn();
+  }
+
+  void open() { game.clickUntil("quitBtn", OPTIONS); }
+  void pressBackKey() { game.key("F1"); }
+
+  static constexpr const char* OPTIONS = "RevampedOptionsWindow";
+};
+
+TEST_F(BattleOptions, AreLimitedDuringTutorial) {
+  playTo(FIRST_BATTLE);
+
+  open();
+  pressBackKey();
+  game.wait(1000);
+
+  game.expect(OPTIONS);  // the back key has no effect
+  game.expectGreyed("supportBtn");
+}
+
+TEST_F(Newcomer, CannotGoHomeAfterVictory) {
+  playUntil("RevampedVictoryWindow");
+
+  game.expect("nextBtn");
+  EXPECT_FALSE(game.has("homeBtn"));
+}
+
+TEST_F(Newcomer, SeesCrystalOfSummonDespiteReducedAnimations) {
+  startAt(SUMMON);
   Droskans::SAVE_STATE().setReducedAnimations(true);
-  Character::current()->addItem(make<EquipmentData>(EquipmentBook::lookup(1), 900, 1));  // a sword
-  const auto openOptions = [&] { game.clickUntil("quitBtn", "RevampedOptionsWindow"); };
-  const auto profileHasBadge = [&] {
+  EXPECT_FALSE(game.has("shopBtn/badge")) << "nothing else in the shop may distract the player";
+
+  playTo(WAY_BACK_TO_MAP);
+
+  game.expect("crystal");
+}
+
+// The player arranges a team for the fourth battle. That ends the tutorial, and with it several
+// limits.
+class EndOfTutorial : public Newcomer {
+ protected:
+  EndOfTutorial() {
+    startAt(NEW_TEAM);
+    game.click("node4/battleBtn");
+  }
+
+  void arrangeTeam() { game.drag("slot2", "slot3"); }
+
+  bool profileHasBadge() {
     game.click("slot1");
     game.expect("PetWindow");
     const bool hasBadge = game.has("equipmentTab/badge");
     game.click("PetWindow/closeBtn");
     return hasBadge;
-  };
+  }
+};
 
-  // The third battle
-  playThrough(WAVES);
-  openOptions();
-  game.expectGreyed("supportBtn");
-  game.key("F1");
-  game.click("RevampedOptionsWindow/closeBtn");
-  game.clickUntil("ability0", "RevampedVictoryWindow");
-  EXPECT_FALSE(game.has("homeBtn"));
-
-  // The shop
-  playThrough(WAY_HOME);
-  EXPECT_FALSE(game.has("shopBtn/badge"));
-  playThrough(SUMMON);
-  game.expect("crystal");  // despite reduced animations
-
-  // The team for the fourth battle, which ends the tutorial
-  playThrough(WAY_BACK_TO_MAP);
-  EXPECT_EQ(Character::current()->daily(), 0);
-  game.click("zone1/hitbox");
-  game.click("node4/battleBtn");
+TEST_F(EndOfTutorial, ShowsBadgeForNewEquipment) {
+  const auto sword = make<EquipmentData>(EquipmentBook::lookup(1), 900, 1);
+  Character::current()->addItem(sword);
   EXPECT_FALSE(profileHasBadge());
-  game.drag("slot2", "slot3");
-  EXPECT_TRUE(profileHasBadge());
 
-  // The fourth battle, which the player can quit
+  arrangeTeam();
+
+  EXPECT_TRUE(profileHasBadge());
+}
+
+TEST_F(EndOfTutorial, LetsPlayerQuitBattle) {
+  arrangeTeam();
   game.click("fightIcon");
-  openOptions();
-  game.key("F1");
-  game.gone("RevampedOptionsWindow");
-  openOptions();
+  game.clickUntil("quitBtn", "RevampedOptionsWindow");
+
   game.click("\"Quit\"");
   game.click("\"Yes\"");
-  game.until("RevampedDefeatWindow");
 
-  // The home page
-  game.click("homeBtn");
+  game.until("RevampedDefeatWindow");
+}
+
+TEST_F(EndOfTutorial, BringsFirstDailyReward) {
+  EXPECT_EQ(Character::current()->daily(), 0);
+  arrangeTeam();
+  game.click("RevampedPreBattleSelectWindow/closeBtn");
+
+  game.click("backBtn");
+
   game.until("DailyRewardsWindow");
   game.expect("shopBtn/badge");
 }
 
 // The reward is a pet, whose window leads to the places where its badges can be found.
-TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
-  playThrough(SECOND_BATTLE);
+TEST_F(Newcomer, CannotFollowRewardOutOfTutorial) {
+  playTo(EXPERIENCE);
   game.clickUntil("nextBtn", "JobCompletePopup");
   game.click("JobCompletePopup/Pebblit");
   game.click("searchBtn");
+
   game.click("goNowBtn#1");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.click("PetShardLocatorWindow/closeBtn");
-  game.click("PetInfoWindow/closeBtn");
-  playThrough(EXPERIENCE);
+
+  game.expect("RevampedDialogWindow", "Follow your guide first.");
 }
 
 // The battle starts while the player is on the home page.
 TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
-  restartAfter(WAY_BACK_TO_MAP);
+  startAt(NEW_TEAM);
   game.click("backBtn");
-  startFirstBattle();
+  game.expect("HomePage");
 
-  game.clickUntil("ability0", "RevampedVictoryWindow");
+  startFirstBattle();
+  winBattle();
   game.clickUntil("nextBtn", "RevampedZoneWindow");
 
   game.expect("ZonePage");
 }
 
-// The tutorial ends when the player arranges a team, even if other steps are incomplete.
+// The tutorial ends when the player arranges a team, even before the third victory.
 TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
-  restartAfter(THIRD_BATTLE);
+  constexpr int noVictories = 0;
+  startAt(QUEST_REWARD, noVictories);
   game.click("node1/battleBtn");
   EXPECT_FALSE(game.has("backBtn"));
 

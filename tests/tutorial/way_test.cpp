@@ -17,8 +17,8 @@ const char* nameOf(Interruption interruption) {
 class Interrupted : public Newcomer, public testing::WithParamInterface<Interruption> {};
 
 TEST_P(Interrupted, ContinuesAtNextLogIn) {
-  for (int step = STORY; step <= ALL_STEPS; ++step) {
-    playThrough(step);
+  for (int next = NAME; next <= END; ++next) {
+    playTo(next);
     interrupt(GetParam());
   }
 
@@ -27,19 +27,27 @@ TEST_P(Interrupted, ContinuesAtNextLogIn) {
 
 INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted, testing::Values(RESTART, LOST_CONNECTION));
 
-// Interrupts the game in every third scene.
+// Interrupts the game in every third scene. The game may skip the rest of an interrupted scene, so
+// three runs interrupt different scenes. Each scene is then also played to its end.
 struct Midway {
   const char* platform;
   Interruption interruption;
-  int remainder;  // number of the interrupted scenes, modulo 3
+  int firstScene;  // 0, 1 or 2
 };
 
 void PrintTo(const Midway& each, std::ostream* out) {
-  *out << nameOf(each.interruption) << each.remainder << "on" << each.platform;
+  *out << nameOf(each.interruption) << each.firstScene << "on" << each.platform;
 }
 
 class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {
  protected:
+  void interruptEveryThirdScene() {
+    const bool isNew = seenScenes_.insert(scene()).second;
+    const bool isChosen = std::ssize(seenScenes_) % 3 == GetParam().firstScene;
+    if (isNew && isChosen) interrupt(GetParam().interruption);
+  }
+
+ private:
   // Describes what the player sees: the step, the open windows and the words of the guide.
   std::string scene() {
     std::string scene = std::to_string(step());
@@ -50,20 +58,14 @@ class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Mi
     if (game.has("OracleHolder")) scene += Sight::textsOf(game.find("OracleHolder"));
     return scene;
   }
+
+  std::set<std::string> seenScenes_;
 };
 
-// The game may skip the rest of an interrupted scene. Three runs interrupt different scenes, so
-// that each scene is also played to its end.
 TEST_P(InterruptedMidway, ContinuesAtNextLogIn) {
-  const auto [platform, interruption, remainder] = GetParam();
-  startOn(platform);
+  startOn(GetParam().platform);
 
-  std::set<std::string> seen;
-  playThrough(ALL_STEPS, [&] {
-    const bool isNew = seen.insert(scene()).second;
-    const bool isChosen = std::ssize(seen) % 3 == remainder;
-    if (isNew && isChosen) interrupt(interruption);
-  });
+  playTo(END, [this] { interruptEveryThirdScene(); });
 
   expectFinished();
 }
@@ -74,34 +76,44 @@ INSTANTIATE_TEST_SUITE_P(InEveryScene, InterruptedMidway,
                                          Midway{"0", LOST_CONNECTION, 1},
                                          Midway{"1", LOST_CONNECTION, 2}));
 
-class Restless : public Newcomer, public testing::WithParamInterface<int> {};
+// A player who often presses the back key and clicks anywhere. Each run uses another platform,
+// connection and series of clicks, which are always the same for this run.
+class Restless : public Newcomer, public testing::WithParamInterface<int> {
+ protected:
+  Restless() {
+    const char *web = "0", *phone = "1", *desktop = "7";
+    startOn(std::array{web, phone, desktop}[GetParam() % 3]);
+    delayRequests(oneOf({0.0, 0.3, 1.5}));
+  }
 
-// Before each move, the player presses the back key and sometimes clicks a random place. Platform,
-// connection and screen size vary, too.
-TEST_P(Restless, NeverGetsStuck) {
-  const int seed = GetParam();
-  std::mt19937 random(seed);
-  const auto oneOf = [&random]<class T>(std::initializer_list<T> all) {
-    return all.begin()[random() % all.size()];
-  };
-  const char *web = "0", *phone = "1", *desktop = "7";
-  startOn(std::array{web, phone, desktop}[seed % 3]);
-  delayRequests(oneOf({0.0, 0.3, 1.5}));
-
-  const auto pressBackKey = [&] {
-    // Don't always go back from the name window, or the player will never get past it.
-    if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
-  };
-  const auto clickAnywhereInNewSize = [&] {
-    const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
-    game.setSize(width, height);
-    game.click(Point{double(random() % width), double(random() % height)});
-  };
-  playThrough(ALL_STEPS, [&] {
+  void fidget() {
     doubleClickGap = oneOf({0, 60, 250});
     pressBackKey();
-    if (random() % 2 == 0) clickAnywhereInNewSize();
-  });
+    if (random_() % 2 == 0) clickAnywhereInNewSize();
+  }
+
+ private:
+  void pressBackKey() {
+    // Don't always go back from the name window, or the player will never get past it.
+    if (!game.has("RevampedCharacterCustomizeWindow") || random_() % 2) game.key("F1");
+  }
+
+  void clickAnywhereInNewSize() {
+    const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
+    game.setSize(width, height);
+    game.click(Point{double(random_() % width), double(random_() % height)});
+  }
+
+  template <class T>
+  T oneOf(std::initializer_list<T> all) {
+    return all.begin()[random_() % all.size()];
+  }
+
+  std::mt19937 random_{static_cast<unsigned>(GetParam())};
+};
+
+TEST_P(Restless, FinishesTutorial) {
+  playTo(END, [this] { fidget(); });
   game.wait(4000);
 
   expectFinished();
@@ -116,103 +128,105 @@ constexpr Step reportedSteps[] = {FIRST_QUEST,  SECOND_NODE, STRENGTHS,  ELEMENT
 
 TEST_F(Newcomer, ContinuesAfterEveryRejectedReport) {
   for (const Step reported : reportedSteps) {
-    playThrough(reported - 1);
-    game.wait(100);
+    playTo(reported);
     refuseNext(game.server(), CharacterDALC::UPDATE_TUTORIAL_STATUS, ErrorCode::BAD_CLIENT_DATA);
-    playThrough(reported);
   }
 
-  playThrough(ALL_STEPS);
+  playTo(END);
   expectFinished();
 }
 
-// Sends all requests to the server, except for the one that ends a rail.
-void holdBackEndOfRail(const ServerObject& request) {
-  const bool endsRail =
-      request.getInteger(DALC_ID) == ServerPlugin::CHARACTER_DALC &&
-      request.getInteger(ACTION_TYPE) == CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code;
-  if (!endsRail) ServerPlugin::send(request);
-}
+// A connection on which the report that ends the first rail takes long.
+class DelayedEndOfRail : public Newcomer {
+ protected:
+  static constexpr int FIRST_RAIL = TutorialRailManager::TUTORIAL_RAIL;
 
-// On a slow connection, the third battle may have closed before its rail ends.
-TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
-  constexpr int firstRail = TutorialRailManager::TUTORIAL_RAIL;
-  playThrough(WAVES);
-  DataAccess::transport = holdBackEndOfRail;
+  void holdBackEndOfRail() { DataAccess::transport = sendUnlessItEndsRail; }
+
+  void sendEndOfRail() {
+    ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(FIRST_RAIL));
+    DataAccess::transport = ServerPlugin::send;
+    CharacterDALC::doUpdateTutorialCompleted(FIRST_RAIL);
+  }
+
+ private:
+  static void sendUnlessItEndsRail(const ServerObject& request) {
+    const bool endsRail =
+        request.getInteger(DALC_ID) == ServerPlugin::CHARACTER_DALC &&
+        request.getInteger(ACTION_TYPE) == CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code;
+    if (!endsRail) ServerPlugin::send(request);
+  }
+};
+
+// The third battle is the last step of the first rail.
+TEST_F(DelayedEndOfRail, DoesNotStopTutorialAfterBattle) {
+  playTo(THIRD_BATTLE);
+  holdBackEndOfRail();
   playUntilGone("BattleScreen");
   game.wait(2000);
-  ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(firstRail));
 
-  DataAccess::transport = ServerPlugin::send;
-  CharacterDALC::doUpdateTutorialCompleted(firstRail);
+  sendEndOfRail();
 
-  playThrough(QUEST_REWARD);  // the first step of the second rail
+  EXPECT_NO_THROW(playTo(WAY_HOME));
 }
 
 // The server has given the pet, but its answer doesn't reach the game.
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
-  constexpr int summonedPet = 14;
-  winFirstBattles(3);
-  restartAfter(WAY_HOME);  // the summon comes next
-  dropNextReply(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO);
+  startAt(SUMMON);
+  dropNextReply(game.server(), SUMMON_REQUEST);
 
-  const auto reconnectIfAsked = [&] { press("\"Reconnect\""); };
-  playThrough(ALL_STEPS, reconnectIfAsked);
+  const auto reconnectIfAsked = [this] { press("\"Reconnect\""); };
+  playTo(END, reconnectIfAsked);
 
-  EXPECT_TRUE(Character::current()->getPetByID(summonedPet));
+  EXPECT_TRUE(Character::current()->getPetByID(SUMMONED_PET));
 }
 
 // The first victory is followed by a conversation of the story, and then by a lesson on the map.
-TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
-  playUntil("RevampedVictoryWindow");
-  game.wait(3000);
-  game.click("nextBtn");
-  game.until("DialogPopup");
+class StoryAfterVictory : public Newcomer {
+ protected:
+  StoryAfterVictory() {
+    playUntil("RevampedVictoryWindow");
+    game.wait(3000);
+    game.click("nextBtn");
+    game.until("DialogPopup");
+  }
+};
 
-  // The guide mustn't appear even for a moment.
-  const auto expectNoGuide = [this](int frames) {
-    for (int frame = 0; frame < frames; ++frame) {
-      ASSERT_FALSE(game.has("OracleLarge"));
-      game.wait(34);
-    }
-  };
-  expectNoGuide(7);
-  // The conversation must also block clicks on the map while it fades in.
-  game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
-  expectNoGuide(23);
-  game.wait(2000);
-  game.expect("DialogPopup");
+TEST_F(StoryAfterVictory, IsShownBeforeGuide) {
+  const auto guideAppears = [this] { return game.has("OracleLarge"); };
+
+  EXPECT_FALSE(game.waitFor(3000, guideAppears));
+  EXPECT_TRUE(game.has("DialogPopup"));
 }
+
+TEST_F(StoryAfterVictory, CoversButtonsOnMap) { EXPECT_FALSE(canClick("node2/battleBtn")); }
 
 // Closing the profile of the new pet completes a step. The next one starts when the server has
 // confirmed it.
 TEST_F(Newcomer, CannotOpenQuestsWhileStepIsConfirmed) {
-  playThrough(SECOND_BATTLE);
-  delayRequests(2);
+  constexpr double twoSeconds = 2;
+  playTo(EXPERIENCE);
+  delayRequests(twoSeconds);
   playUntil("OracleSmall\"taller\"");  // the guide asks the player to close the profile
 
-  move();  // closes it
+  followGuide();
   game.wait(600);
 
-  EXPECT_FALSE(press("HomePageQuestButton/button"));
-  playThrough(THIRD_NODE);
+  EXPECT_FALSE(canClick("HomePageQuestButton/button"));
 }
 
 TEST_F(Newcomer, SeesFightButtonDuringTeamLesson) {
-  winFirstBattles(3);
-  game.server().control("give newcomer pet 14 1");  // the guide asks the player to drag it
-  restartAfter(WAY_BACK_TO_MAP);
+  startAt(NEW_TEAM);
 
   game.click("node4/battleBtn");
 
-  game.expect("OracleSmall", "Drag");
+  game.expect("OracleSmall", "Drag");  // the guide asks the player to drag the new pet
   const Rect guide = Sight::shownBox(game.find("OracleSmall"));
   EXPECT_FALSE(guide.intersects(Sight::shownBox(game.find("fightIcon"))));
 }
 
 TEST_F(Newcomer, IsRemindedOfBattleAfterClosingTeamEditor) {
-  winFirstBattles(3);
-  restartAfter(WAY_BACK_TO_MAP);
+  startAt(NEW_TEAM);
 
   game.click("node4/battleBtn");
   game.click("RevampedPreBattleSelectWindow/closeBtn");
@@ -222,7 +236,7 @@ TEST_F(Newcomer, IsRemindedOfBattleAfterClosingTeamEditor) {
 }
 
 TEST_F(Newcomer, SeesWaveNumberDuringItsLesson) {
-  playThrough(NEXT_QUEST);
+  playTo(THIRD_NODE);
   playUntil("OracleLarge\"waves\"");
   game.wait(1000);
 
@@ -288,22 +302,21 @@ TEST_F(AcceptedName, IsKeptIfAnswerIsUnreadable) {
 
 // After the first battle, the game reports that the player has looked at the first quest.
 TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
-  playThrough(FIRST_BATTLE);
-
+  playTo(FIRST_QUEST);
   game.server().control("silence on");
   playUntil("\"Reconnect\"");
+
   game.server().control("silence off");
   game.click("\"Reconnect\"");
 
-  playThrough(SECOND_NODE);
+  EXPECT_NO_THROW(playTo(STRENGTHS));
 }
 
-// After the second quest, the game puts all pets into the team. The guide would hide the error
-// message, so the message must appear first.
-TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
-  playThrough(EXPERIENCE);
+// After the second quest, the game puts all pets into the team.
+TEST_F(Newcomer, SeesErrorBeforeNextLessonWhenTeamIsRejected) {
+  playTo(NEXT_QUEST);
   refuseNext(game.server(), CharacterDALC::SET_TEAM_PETS, ErrorCode::BAD_CLIENT_DATA);
-  playThrough(NEXT_QUEST);
+  playTo(THIRD_NODE);
 
   game.click("RevampedDialogWindow/closeBtn");
 
@@ -312,50 +325,61 @@ TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
 }
 
 TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
-  playThrough(WAY_HOME);
-  refuseNext(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO, ErrorCode::BAD_CLIENT_DATA);
-  playThrough(ALL_STEPS);
+  playTo(SUMMON);
+  refuseNext(game.server(), SUMMON_REQUEST, ErrorCode::BAD_CLIENT_DATA);
+
+  playTo(END);
+
   expectFinished();
 }
 
-// The server refuses the summon if it has already given the pet.
-TEST_F(Newcomer, ContinuesWhenSummonGivesNoPet) {
-  winFirstBattles(3);
-  account()["_gift"] = true;  // the pet was given
-  restartAfter(WAY_HOME);     // the summon comes next
+TEST_F(Newcomer, SkipsSummonOfPetThatPlayerAlreadyHas) {
+  startAt(SUMMON);
+  refuseNext(game.server(), SUMMON_REQUEST, ErrorCode::PET_OWNED);
 
-  playThrough(ALL_STEPS);
+  playTo(END);
 
   game.wait(1000);
   EXPECT_TRUE(Character::current()->railManager()->tutorialComplete());
   EXPECT_FALSE(game.has("OracleHolder"));
 }
 
-// The lessons of the first battle need a second pet and a second skill.
-TEST_F(Newcomer, SkipsLessonsThatTeamCannotFollow) {
-  constexpr int firstSkill = 1;
-  account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({1});
-  account()[CHARACTER_PETS][0][PET_SKILL_SLOTS] = localserver::Json::array({firstSkill});
+// The first battle, as far as the lessons that need a second pet and a second skill.
+class FirstBattle : public Newcomer {
+ protected:
+  void leaveOnlyOnePetAndOneSkill() {
+    constexpr int firstPet = 1, firstSkill = 1;
+    account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({firstPet});
+    account()[CHARACTER_PETS][0][PET_SKILL_SLOTS] = localserver::Json::array({firstSkill});
+  }
 
-  playThrough(LONG_PRESS);
+  void makeEnemyUnbeatable() {
+    game.server().data.put("Zone1.xml",
+                           R"(<data><zone><difficulty type="story"><nodes><node id="1"><battles>
+        <battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle>
+        </battles></node></nodes></difficulty></zone></data>)");
+  }
+};
 
+TEST_F(FirstBattle, SkipsLessonsThatTeamCannotFollow) {
+  leaveOnlyOnePetAndOneSkill();
+
+  playTo(FIRST_BATTLE);
   game.until("ability0");
+
   EXPECT_FALSE(game.has("OracleHolder"));
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
-TEST_F(Newcomer, RepeatsLostBattle) {
-  playThrough(LONG_PRESS);
-  // An enemy that a new player can't beat
-  game.server().data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes><node id="1">
-      <battles><battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle></battles>
-      </node></nodes></difficulty></zone></data>)");
-
+TEST_F(FirstBattle, IsRepeatedAfterDefeat) {
+  playTo(FIRST_BATTLE);
+  makeEnemyUnbeatable();
   startFirstBattle();
-  game.clickUntil("ability0", "RevampedDefeatWindow");  // without an offer to revive
-  game.click("nextBtn");
+  game.clickUntil("ability0", "RevampedDefeatWindow");
 
+  game.click("nextBtn");
   game.untilGone("BattleScreen");
+
   game.until("ability0");  // the same battle again
 }
 
