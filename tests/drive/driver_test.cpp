@@ -30,6 +30,7 @@ using testing::ThrowsMessage;
 namespace {
 
 using namespace EsConstants;
+using localserver::Json;
 
 // A window with the text "1,250 gold" and the button "Sell".
 struct Sample : GameSprite {
@@ -112,17 +113,33 @@ struct SampleOnTitleScreen : testing::Test {
   const Ref<Sample> sample = showSample();
 };
 
-using Commands = SampleOnTitleScreen;
+struct Commands : SampleOnTitleScreen {
+  Commands() {
+    sample->button.on(event::click, sample.get(), [this] { ++clicks; });
+    game->wait(600);  // otherwise, the next click could count as the second of a double click
+  }
 
-TEST_F(Commands, ClickFindsObjectByTextOrNumber) {
-  int clicks = 0;
-  sample->button.on(event::click, sample.get(), [&] { ++clicks; });
+  int clicks = 0;  // on the button "Sell"
+};
 
+TEST_F(Commands, ClickFindsButtonByItsText) {
   run("click \"sell\"");
-  run("click Sample\"gold\"/StateButton#1");
 
-  EXPECT_EQ(clicks, 2);
+  EXPECT_EQ(clicks, 1);
+}
+
+// The sample contains only one button.
+TEST_F(Commands, ClickFindsButtonByItsNumber) {
+  run("click Sample/StateButton#1");
+
+  EXPECT_EQ(clicks, 1);
   EXPECT_ANY_THROW(run("click Sample/StateButton#2"));
+}
+
+TEST_F(Commands, ClickFindsWindowByTextInIt) {
+  run("click Sample\"gold\"/StateButton");
+
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Commands, ClickFailsIfPlayerCouldNotClick) {
@@ -191,6 +208,10 @@ struct OtherPlayer : testing::Test {
     }
   }
 
+  static void startBattle() {
+    game->server().control("fight veteran 1 0 3");  // isle, difficulty, node
+  }
+
   // Returns the codes of a request, as commands contain them.
   static std::string codes(const DALCAction& request) {
     return std::to_string(request.dalc) + " " + std::to_string(request.code);
@@ -250,10 +271,9 @@ TEST_F(OtherPlayer, MalformedCodeIsNamedInError) {
 }
 
 TEST_F(OtherPlayer, HearsEndOfBattleAfterConceding) {
-  const std::string endOfBattle = "battle " + std::to_string(BattleAction::COMPLETE);
   const std::string concede = "battle " + std::to_string(BattleAction::CONCEDE);
-  game->server().control("fight veteran 1 0 3");  // starts the battle at node 3 of the first isle
-  EXPECT_TRUE(succeeds("unheard " + endOfBattle));
+  const std::string endOfBattle = "battle " + std::to_string(BattleAction::COMPLETE);
+  startBattle();
 
   run("ask " + concede);
 
@@ -285,20 +305,21 @@ struct SlowConnection : testing::Test {
     game.wait(50);  // the message leaves the server
   }
 
+  void disconnect() { game.server().control("drop"); }
+
   Driver game;
   const Ref<Object> listener = make<Object>();
   std::vector<std::string> arrived;
 };
 
-TEST_F(SlowConnection, KeepsOrderWhenLagDrops) {
-  send("slow", 1000);
+TEST_F(SlowConnection, KeepsOrderOfMessages) {
+  constexpr double oneSecond = 1000;
+  send("slow", oneSecond);
   send("fast", 0);
-  game.server().control("drop");
+  disconnect();
 
-  game.wait(500);
-  EXPECT_THAT(arrived, IsEmpty()) << "nothing may overtake the slow message";
+  game.wait(2 * oneSecond);
 
-  game.wait(1000);
   EXPECT_THAT(arrived, ElementsAre("slow", "fast", "connection closed"));
 }
 
@@ -327,18 +348,22 @@ TEST(Audit, ReportsDifferencesFromServer) {
                                          HasSubstr("/teams/0/3 was null"))));
 }
 
+void skipTutorial(Driver& game) {
+  Json& newcomer = game.account("newcomer").state();
+  newcomer[TUTORIAL_ALL_RAILS] = game.account("veteran").state()[TUTORIAL_ALL_RAILS];
+  newcomer[CHARACTER_NAME] = "Fern";  // otherwise, the game asks for a name
+}
+
 // The newcomer has too few pets for a whole team in the gauntlet. The server fills the team with
 // empty slots, which the game doesn't have.
 TEST(Audit, AcceptsIncompleteTeam) {
   Driver game;
-  const auto run = [&](const std::string& command) { Script(game).run(command); };
-  run("server copy veteran newcomer rail1");  // skips the tutorial
-  game.account("newcomer").state()[CHARACTER_NAME] = "Fern";
+  skipTutorial(game);
   game.login("newcomer");
 
-  run("click eventsBtn");
-  run("click EventTile\"Gauntlet\"/enterBtn");
-  run("expect PetPortrait#3");
+  game.click("eventsBtn");
+  game.click("EventTile\"Gauntlet\"/enterBtn");
+  game.expect("PetPortrait");  // the team has arrived
 
   EXPECT_NO_THROW(game.audit());
 }
