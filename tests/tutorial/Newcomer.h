@@ -83,6 +83,9 @@ class Newcomer : public testing::Test {
 
   void givePet(int id) { game.server().control("give newcomer pet " + std::to_string(id) + " 1"); }
 
+  // Lets the server reject the summon, as if the player had already received the pet.
+  void markSummonedPetAsGiven() { account()["_gift"] = true; }
+
   // Returns the player's record on the server.
   localserver::Json& account() { return game.account("newcomer").state(); }
 

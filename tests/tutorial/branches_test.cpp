@@ -59,18 +59,15 @@ TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
 // The options are in a window that the player can open during a battle.
 class BattleOptions : public Newcomer {
  protected:
-  BattleOptions() {
-    game.restart({{"platform", "7"}, {"userID", "fern"}});  // this platform has a back key
-    logIn();
-  }
-
   void open() { game.clickUntil("quitBtn", OPTIONS); }
   void pressBackKey() { game.key("F1"); }
 
+  static constexpr const char* PHONE = "1";  // a platform with a back key
   static constexpr const char* OPTIONS = "RevampedOptionsWindow";
 };
 
 TEST_F(BattleOptions, AreLimitedDuringTutorial) {
+  startOn(PHONE);
   playTo(FIRST_BATTLE);
 
   open();
@@ -81,6 +78,17 @@ TEST_F(BattleOptions, AreLimitedDuringTutorial) {
   game.expectGreyed("supportBtn");
 }
 
+TEST_F(BattleOptions, CloseOnBackKeyAfterTutorial) {
+  startAt(END);
+  startOn(PHONE);
+  startFirstBattle();
+
+  open();
+  pressBackKey();
+
+  game.gone(OPTIONS);
+}
+
 TEST_F(Newcomer, CannotGoHomeAfterVictory) {
   playUntil("RevampedVictoryWindow");
 
@@ -88,10 +96,17 @@ TEST_F(Newcomer, CannotGoHomeAfterVictory) {
   EXPECT_FALSE(game.has("homeBtn"));
 }
 
-TEST_F(Newcomer, SeesCrystalOfSummonDespiteReducedAnimations) {
+TEST_F(Newcomer, SeesNoBadgeOnShopYet) {
+  startAt(SUMMON);
+
+  game.expect("shopBtn");
+  EXPECT_FALSE(game.has("shopBtn/badge"));
+}
+
+// The player breaks the crystal that contains the summoned pet.
+TEST_F(Newcomer, SeesCrystalDespiteReducedAnimations) {
   startAt(SUMMON);
   Droskans::SAVE_STATE().setReducedAnimations(true);
-  EXPECT_FALSE(game.has("shopBtn/badge")) << "nothing else in the shop may distract the player";
 
   playTo(WAY_BACK_TO_MAP);
 
@@ -140,9 +155,10 @@ TEST_F(EndOfTutorial, LetsPlayerQuitBattle) {
 }
 
 TEST_F(EndOfTutorial, BringsFirstDailyReward) {
-  EXPECT_EQ(Character::current()->daily(), 0);
   arrangeTeam();
   game.click("RevampedPreBattleSelectWindow/closeBtn");
+
+  EXPECT_EQ(Character::current()->daily(), 0) << "the player is still on the map";
 
   game.click("backBtn");
 
@@ -151,15 +167,16 @@ TEST_F(EndOfTutorial, BringsFirstDailyReward) {
 }
 
 // The reward is a pet, whose window leads to the places where its badges can be found.
-TEST_F(Newcomer, CannotFollowRewardOutOfTutorial) {
+TEST_F(Newcomer, StaysInTutorialAfterInspectingReward) {
   playTo(EXPERIENCE);
   game.clickUntil("nextBtn", "JobCompletePopup");
   game.click("JobCompletePopup/Pebblit");
   game.click("searchBtn");
 
   game.click("goNowBtn#1");
-
   game.expect("RevampedDialogWindow", "Follow your guide first.");
+
+  EXPECT_NO_THROW(playTo(NEXT_QUEST));
 }
 
 // The battle starts while the player is on the home page.

@@ -333,9 +333,10 @@ TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
   expectFinished();
 }
 
-TEST_F(Newcomer, SkipsSummonOfPetThatPlayerAlreadyHas) {
+// The server gives the pet only once, and rejects all later requests.
+TEST_F(Newcomer, ContinuesWhenPetWasAlreadyGiven) {
+  markSummonedPetAsGiven();
   startAt(SUMMON);
-  refuseNext(game.server(), SUMMON_REQUEST, ErrorCode::PET_OWNED);
 
   playTo(END);
 
