@@ -297,6 +297,7 @@ struct MutedHostilePlayer : HostilePlayer {
     ChatDALC::doMute(id, WEEK, SPITE, "");
   }
   void openMutedPlayers(const std::string& nameOfPip) {
+    player().removeChatData(id);  // stops ignoring Pip
     game.server().change(
         [&] { game.server().accounts.withId(id)->state()[CHARACTER_NAME] = nameOfPip; });
     game.click("optionsBtn");  // opens the list of ignored players
@@ -306,14 +307,15 @@ struct MutedHostilePlayer : HostilePlayer {
   const int id = idOf("Pip");
 };
 
-TEST_F(MutedHostilePlayer, HasReadableProfile) {
+TEST_F(MutedHostilePlayer, HasReadableProfileAndEntriesInLists) {
   for (const auto& [sent, seen] : hostileTexts) {
     SCOPED_TRACE(seen);
     openMutedPlayers(sent);
 
     game.click("selectBtn");  // opens the profile
+    game.click("ignoreBtn");  // adds Pip to the list of ignored players, too
 
-    game.expect("RevampedChatPlayerOptionsWindow");
+    game.expect("ignoreBtn", "Unignore");
     expectReadableWindows();
   }
 }

@@ -498,14 +498,15 @@ void changeLoadingTag(localserver::StaticData& data) {
 // New pictures may have the names of old ones.
 TEST(LogIn, LoadsPicturesAgainIfServerHasNewOnes) {
   Driver game;
-  game.login("veteran");
-  const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
+  startPlaying(game);
+  logIn(game, "veteran@local.test");
+  const std::string picture = "zembo_assets/images/dialog/bramblord.png";
   AssetLoader::getDisplayAsset(picture);
+  game.wait(500);
   EXPECT_TRUE(AssetLoader::urlIsCached(picture));
 
   changeLoadingTag(game.server().data);
-  game.restart();
-  game.login("veteran");
+  dropAndReconnect(game, "after the server has new pictures");
 
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
