@@ -161,13 +161,11 @@ struct FrameTimes : WindowTest {
   // Returns the longest time between two frames by the clock of the loop. A slow machine doesn't
   // lengthen it, because the loop runs the frames that it has missed one after the other.
   double longest() {
-    double last = Loop::now(), longest = 0;
-    int frames = 0;
+    std::optional<double> last;
+    double longest = 0;
     Loop::phases().on(event::frame, window, [&] {
-      const bool isFirst = frames == 0;
-      if (!isFirst) longest = std::max(longest, Loop::now() - last);
+      if (last) longest = std::max(longest, Loop::now() - *last);
       last = Loop::now();
-      ++frames;
     });
     runFor(0.3);
     return longest;
@@ -245,16 +243,15 @@ TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
 
 TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   const auto counted = make<Counted>();
-  stage->add(counted);
   const auto pixels = filled(20, 20, red);
   counted->add(make<Bitmap>(pixels));
-  runFor(0.2);
+  stage->add(counted);
 
+  runFor(0.2);
   EXPECT_EQ(counted->drawn, 1);
 
   pixels->changed();
   runFor(0.2);
-
   EXPECT_EQ(counted->drawn, 2);
 }
 

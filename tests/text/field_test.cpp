@@ -199,6 +199,16 @@ TEST_F(FieldOnStage, AutoSizeFitsBoxToText) {
   }
 }
 
+TEST_F(FieldOnStage, AutoSizeCanKeepLeftEdge) {
+  const double leftEdge = field.x();
+  field.setAutoSize(TextField::AutoSize::left);
+
+  for (const char* text : {"short", "a longer text"}) {
+    field.setText(text);
+    EXPECT_EQ(field.x(), leftEdge) << text;
+  }
+}
+
 TEST_F(FieldOnStage, AutoSizeCanKeepRightEdge) {
   const double rightEdge = field.x() + field.width();
   field.setAutoSize(TextField::AutoSize::right);
@@ -260,6 +270,11 @@ struct FieldWithElevenLines : FieldOnStage {
   static constexpr int lastPosition = 11 - 3 + 1;
 
   FieldWithElevenLines() { field.setText(times(10, "line\n")); }
+
+  void turnWheelOverField(double lines) {
+    stage->movePointer({10, 10});
+    stage->turnWheel(lines);
+  }
 };
 
 TEST_F(FieldWithElevenLines, ScrollsUntilLastLineIsVisible) {
@@ -271,7 +286,7 @@ TEST_F(FieldWithElevenLines, ScrollsUntilLastLineIsVisible) {
   EXPECT_EQ(field.maxScrollLine(), lastPosition);
 }
 
-TEST_F(FieldWithElevenLines, ShowsLineAtTopAfterScrollingToIt) {
+TEST_F(FieldOnStage, ScrollingToLineMovesItToTop) {
   field.setText("1\n2\n3\n4\n5");
   const int three = static_cast<int>(field.text().find('3'));
 
@@ -280,16 +295,21 @@ TEST_F(FieldWithElevenLines, ShowsLineAtTopAfterScrollingToIt) {
   EXPECT_EQ(boxOf(three).y, 0);
 }
 
-TEST_F(FieldWithElevenLines, WheelScrollsUnlessSwitchedOff) {
+TEST_F(FieldWithElevenLines, ScrollsWithWheel) {
   field.setScrollLine(lastPosition);
-  stage->movePointer({10, 10});
 
-  stage->turnWheel(3);
+  turnWheelOverField(3);
+
   EXPECT_EQ(field.scrollLine(), lastPosition - 3);
+}
 
+TEST_F(FieldWithElevenLines, IgnoresWheelIfSwitchedOff) {
+  field.setScrollLine(lastPosition);
   field.wheelScrolls = false;
-  stage->turnWheel(3);
-  EXPECT_EQ(field.scrollLine(), lastPosition - 3);
+
+  turnWheelOverField(3);
+
+  EXPECT_EQ(field.scrollLine(), lastPosition);
 }
 
 TEST_F(FieldWithElevenLines, ShorterTextScrollsBack) {
@@ -392,11 +412,18 @@ TEST_F(Typing, OnlyPlayersChangesAreReported) {
 
   stage->typeText("!");
   EXPECT_EQ(changes, 1);
+
   press({backspace});
   EXPECT_EQ(changes, 2);
+}
 
-  press({del, home, backspace});  // there is nothing to delete
-  EXPECT_EQ(changes, 2);
+TEST_F(Typing, DeletingNothingIsNotReported) {
+  field.setText("text");
+
+  press({end, del});
+  press({home, backspace});
+
+  EXPECT_EQ(changes, 0);
 }
 
 TEST_F(Typing, EnterIsIgnoredInSingleLine) {

@@ -77,16 +77,27 @@ struct Glows : Effects {
   const int countWithoutGlow = box->count();
 };
 
-TEST_F(Glows, PulseUntilObjectIsPressed) {
+TEST_F(Glows, DisappearWhenObjectIsPressed) {
   Util::glow(box);
-  Util::glow(box);  // replaces the first one
   EXPECT_EQ(count(), 1);
-  wait(400);
-  EXPECT_GT(box->color().redOffset, 0);  // the object itself pulses, too
 
   click(*box);
-
   EXPECT_EQ(count(), 0);
+}
+
+TEST_F(Glows, ReplaceEachOther) {
+  Util::glow(box);
+  Util::glow(box);
+
+  EXPECT_EQ(count(), 1);
+}
+
+TEST_F(Glows, LetObjectPulseUntilItIsPressed) {
+  Util::glow(box);
+  wait(400);
+  EXPECT_GT(box->color().redOffset, 0);
+
+  click(*box);
   EXPECT_EQ(box->color(), ColorTransform{});
 }
 
@@ -146,7 +157,11 @@ TEST_F(Effects, BrighteningKeepsTint) {
   EXPECT_EQ(box->color(), (ColorTransform{0.7, 0.7, 0.7, 20, 20, 20}));
 }
 
-TEST(Colors, ConsistOfRedGreenAndBlue) { EXPECT_EQ(Util::RGBToHex(0xF2, 0xF1, 0xD0), 0xF2F1D0u); }
+TEST(Colors, ConsistOfRedGreenAndBlue) {
+  constexpr int red = 0xF2, green = 0xF1, blue = 0xD0;
+
+  EXPECT_EQ(Util::RGBToHex(red, green, blue), 0xF2F1D0u);
+}
 
 TEST(Colors, AreMixedInEachOfTheirParts) {
   constexpr double half = 0.5;
@@ -293,7 +308,8 @@ TEST_F(Placeholders, GiveTheirPlaceAndSizeToObject) {
 
   EXPECT_EQ(holder->indexOf(box), 1);
   EXPECT_FALSE(area->parent());
-  EXPECT_EQ(box->position(), (Point{10, 21}));
+  const Point roundedPosition{10, 21};
+  EXPECT_EQ(box->position(), roundedPosition);
   EXPECT_EQ(box->width(), 60);
 }
 
@@ -318,18 +334,26 @@ TEST_F(Placeholders, CannotBeFilledWithoutParent) {
   EXPECT_THROW(Util::usePlaceholderResizeWithinBounds(area, box), std::logic_error);
 }
 
-TEST_F(Effects, BackKeyCallsFirstHandlerUntilItIsCleared) {
-  std::string calls;
-  EXPECT_FALSE(box->doBack());
+TEST_F(Effects, BackKeyCallsOnlyFirstHandler) {
+  std::vector<std::string> calls;
+  box->listenForBack([&] { calls.push_back("first"); });
+  box->listenForBack([&] { calls.push_back("second"); });
 
-  box->listenForBack([&] { calls += "first "; });
-  box->listenForBack([&] { calls += "second "; });
   EXPECT_TRUE(box->doBack());
+
+  EXPECT_THAT(calls, ElementsAre("first"));
+}
+
+TEST_F(Effects, HandlerOfBackKeyCanBeReplacedAfterClearing) {
+  std::vector<std::string> calls;
+  box->listenForBack([&] { calls.push_back("old"); });
 
   box->clearBackListener();
-  box->listenForBack([&] { calls += "third "; });
+  EXPECT_FALSE(box->doBack());
+
+  box->listenForBack([&] { calls.push_back("new"); });
   EXPECT_TRUE(box->doBack());
-  EXPECT_EQ(calls, "first third ");
+  EXPECT_THAT(calls, ElementsAre("new"));
 }
 
 TEST_F(Effects, BackKeyIsIgnoredWhileObjectIsDisabled) {

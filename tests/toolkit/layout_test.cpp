@@ -219,9 +219,17 @@ TEST(Arithmetic, PingPongMovesBackAndForth) {
   EXPECT_EQ(Util::pingPong(4, 4, 99), 4);
 }
 
-TEST(Arithmetic, RoundsHalvesUpToNearestStep) { EXPECT_EQ(Util::roundToNearest(5, 12.5), 15); }
+TEST(Arithmetic, RoundsToNearestStep) {
+  constexpr double step = 5;
 
-TEST(Arithmetic, NegativeNumbersCanBeOdd) { EXPECT_TRUE(Util::isOdd(-3)); }
+  EXPECT_EQ(Util::roundToNearest(step, 12.4), 10);
+  EXPECT_EQ(Util::roundToNearest(step, 12.5), 15);
+}
+
+TEST(Arithmetic, NegativeNumbersCanBeOdd) {
+  EXPECT_TRUE(Util::isOdd(-3));
+  EXPECT_FALSE(Util::isOdd(-2));
+}
 
 TEST(Arithmetic, PointBelowAnotherIsAtNinetyDegrees) {
   EXPECT_DOUBLE_EQ(Util::getRotation(0, 5, 0, 0), 90);

@@ -28,23 +28,31 @@ class Dates : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Dates, AreReadInUsualFormats) {
-  constexpr double utc = 1458569109000;  // 2016-03-21 14:05:09 UTC; New York is 4 hours behind
-  constexpr double sinceMidnight = 14 * hour + 5 * 60 * second + 9 * second;
-  const struct {
-    const char* text;
-    double date;
-  } cases[] = {{"2016-03-21 14:05:09", utc + 4 * hour},
-               {"2016-03-21 14:05:09.25", utc + 4 * hour + 250},
-               {"2016-03-21T14:05:09Z", utc},
-               {"2016-03-21T14:05:09.000+01:00", utc - hour},
-               {"3/21/2016 14:05:09", utc + 4 * hour},
-               {"3/21/2016 2:05:09 PM", utc + 4 * hour},
-               {"Mon Mar 21 14:05:09 PDT 2016", utc + 7 * hour},
-               {"Mon Mar 21 14:05:09 GMT-0700 2016", utc + 7 * hour},
-               {"Mon, 21 Mar 2016 14:05:09 GMT", utc},
-               {"2016-03-21", utc - sinceMidnight + 4 * hour}};
-  for (const auto& [text, date] : cases) EXPECT_EQ(parseDate(text), date) << text;
+// In March, New York is 4 hours behind UTC.
+TEST_F(Dates, WithoutZoneAreReadInLocalTime) {
+  const double date = parseDate("2016-03-21T18:05:09Z");
+
+  for (const char* text : {"2016-03-21 14:05:09", "3/21/2016 14:05:09", "3/21/2016 2:05:09 PM"})
+    EXPECT_EQ(parseDate(text), date) << text;
+}
+
+TEST_F(Dates, WithZoneAreReadInThatZone) {
+  constexpr double date = 1458569109000;  // 2016-03-21 14:05:09 UTC
+
+  for (const char* text :
+       {"2016-03-21T14:05:09Z", "2016-03-21T15:05:09.000+01:00", "Mon, 21 Mar 2016 14:05:09 GMT",
+        "Mon Mar 21 07:05:09 PDT 2016", "Mon Mar 21 07:05:09 GMT-0700 2016"})
+    EXPECT_EQ(parseDate(text), date) << text;
+}
+
+TEST_F(Dates, CanHaveFractionsOfSeconds) {
+  const double date = parseDate("2016-03-21 14:05:09");
+
+  EXPECT_EQ(parseDate("2016-03-21 14:05:09.25"), date + 250);
+}
+
+TEST_F(Dates, BeginAtMidnightWithoutTime) {
+  EXPECT_EQ(parseDate("2016-03-21"), parseDate("2016-03-21 00:00:00"));
 }
 
 TEST_F(Dates, AreNaNForOtherText) {

@@ -5,24 +5,37 @@
 
 using namespace Util;
 
-TEST(Format, GroupsAndAbbreviatesNumbers) {
-  const struct {
-    double value;
-    const char *grouped, *abbreviated;
-  } cases[] = {{0, "0", "0"},
-               {999, "999", "999"},
-               {1000, "1,000", "1K"},
-               {2500, "2,500", "2K"},
-               {99999, "99,999", "99K"},
-               {9999999, "9,999,999", "9M"},
-               {-1234, "-1,234", "-1234"},  // only positive numbers are abbreviated
-               {1234.5, "1,234.5", "1K"},
-               {0.25, "0.25", "0.25"},
-               {5e21, "5e+21", "5000E"}};
-  for (const auto& [value, grouped, abbreviated] : cases) {
-    EXPECT_EQ(numberFormat(value), grouped);
-    EXPECT_EQ(numberAbbreviation(value), abbreviated);
-  }
+TEST(Format, SeparatesThousands) {
+  EXPECT_EQ(numberFormat(999), "999");
+  EXPECT_EQ(numberFormat(1000), "1,000");
+  EXPECT_EQ(numberFormat(9999999), "9,999,999");
+  EXPECT_EQ(numberFormat(-1234), "-1,234");
+}
+
+TEST(Format, KeepsFractions) {
+  EXPECT_EQ(numberFormat(1234.5), "1,234.5");
+  EXPECT_EQ(numberFormat(0.25), "0.25");
+  EXPECT_EQ(numberAbbreviation(0.25), "0.25");
+}
+
+TEST(Format, AbbreviatesThousandsAndMillions) {
+  EXPECT_EQ(numberAbbreviation(999), "999");
+  EXPECT_EQ(numberAbbreviation(1000), "1K");
+  EXPECT_EQ(numberAbbreviation(2999), "2K");
+  EXPECT_EQ(numberAbbreviation(9999999), "9M");
+}
+
+TEST(Format, DoesNotAbbreviateNegativeNumbers) {
+  constexpr double debt = -1234;
+
+  EXPECT_EQ(numberAbbreviation(debt), "-1234");
+}
+
+TEST(Format, WritesHugeNumbers) {
+  constexpr double huge = 5e21;
+
+  EXPECT_EQ(numberFormat(huge), "5e+21");
+  EXPECT_EQ(numberAbbreviation(huge), "5000E");
 }
 
 TEST(Format, AbbreviatesNumbersFromThreshold) {
@@ -106,7 +119,11 @@ TEST(Format, WritesUpperLimitOfDurationsOnBadges) {
   for (const auto& [seconds, badge] : cases) EXPECT_EQ(timeAbbreviation(seconds), badge) << seconds;
 }
 
-TEST(Format, WritesUnknownDuration) { EXPECT_EQ(timeFormatShort(NAN), "Unknown"); }
+TEST(Format, WritesUnknownDuration) {
+  constexpr double unknown = NAN;
+
+  EXPECT_EQ(timeFormatShort(unknown), "Unknown");
+}
 
 TEST(Format, AbbreviatesUnitsOfDurations) {
   constexpr bool shortForm = true;

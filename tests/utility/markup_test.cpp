@@ -60,7 +60,10 @@ TEST(PlayerInput, LosesExtraSpaces) {
   EXPECT_EQ(removeExtraWhiteSpace("   "), "");
 }
 
-TEST(PlayerInput, LosesAllSpacesWhereNoneAreAllowed) { EXPECT_EQ(trimSpacing(" a b "), "ab"); }
+TEST(PlayerInput, LosesAllSpacesWhereNoneAreAllowed) {
+  EXPECT_EQ(trimSpacing(" a b "), "ab");
+  EXPECT_EQ(trimSpacing("   "), "");
+}
 
 TEST(EmailAddress, IsValidWithNameAndDomain) {
   for (const char* good : {"a.b+c@x-y.Example.COM", "1_%@a.io", "name@familie.hamburg"})
