@@ -280,9 +280,9 @@ TEST_F(StarLevels, CannotBeClaimedWhileRewardsAreMisspelt) {
   EXPECT_EQ(claim(), 0) << "this level has no rewards";
 }
 
-TEST_F(StarLevels, MistypedIdPaysNoLowerLevels) {
+TEST_F(StarLevels, MistypedIdDoesNotCountAsHigherLevel) {
   set(STAR_LAST_LEVEL_CLAIMED, 5);
-  upload(level(60, 1, "") + level(6, 2, ""));
+  upload(level(50, 10, "") + level(6, 20, ""));  // 50 should be 5
 
   EXPECT_EQ(claim(), 0);
 

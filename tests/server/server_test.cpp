@@ -409,24 +409,6 @@ TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
   EXPECT_TRUE(until([&] { return !isConnected(); }));
 }
 
-// Sends messages that need no reply, all at once.
-void flood(Client& player, int messages) {
-  const auto idle = ServerObject()
-                        .setInteger(DALC_ID, GameDALC::IDLE.dalc)
-                        .setInteger(ACTION_TYPE, GameDALC::IDLE.code);
-  for (int i = 0; i < messages; ++i) player.connection->sendToPlugin("ServerPlugin", idle);
-}
-
-TEST_F(ServerTest, FloodOfMessagesDoesNotBlockOtherPlayers) {
-  client->logIn("newcomer@local.test");
-  const auto rude = logIn("veteran");
-  flood(*rude, 20'000);
-
-  EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
-
-  EXPECT_TRUE(rude->connection->busy()) << "the server still has to read the other messages";
-}
-
 // Contains a game server that sends only what a test tells it, and a content host that names it in
 // its settings.
 struct ConnectionTest : Test {

@@ -411,18 +411,15 @@ TEST_F(MoneyPurchases, DeliverItems) {
   EXPECT_THAT(payAndReceive(SILVER_CHEST), ElementsAre(7));
 }
 
-TEST_F(MoneyPurchases, AreRejectedIfItemsAreMissing) {
+TEST_F(MoneyPurchases, AreRejectedIfOfferIsUnsuitable) {
   sellForMoney("");
-  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty());
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty()) << "no items";
 
   sellForMoney("<item type='material' id='7'/><item icon='picture.png'/>");
   EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty()) << "only starter packs contain pictures";
-}
 
-TEST_F(MoneyPurchases, CannotBuyOfferForGold) {
   uploadSilverChest(MATERIAL_FOR_GOLD);
-
-  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty());
+  EXPECT_THAT(payAndReceive(SILVER_CHEST), IsEmpty()) << "costs gold instead of money";
 }
 
 // The shop has two variants, one for players with even ids and one for all others.
