@@ -778,9 +778,9 @@ TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
 }
 
 TEST_F(InputTest, EditingKeysRepeatInField) {
-  field->setText("abcd");
   stage->setFocus(field);
-  field->select(4, 4);
+  field->setText("abcd");
+  field->select(4, 4);  // the caret is at the end
 
   holdKeyUntilItRepeatsOnce(SDLK_BACKSPACE);
   EXPECT_EQ(field->text(), "ab");

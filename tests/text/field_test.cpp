@@ -833,15 +833,15 @@ TEST_F(WordAcceptedOnBlur, IsIgnoredWhenInputMethodRepeatsIt) {
   EXPECT_EQ(field.text(), "");
 }
 
-TEST_F(Typing, LongWordAcceptedOnBlurIsIgnoredWhenRepeatedInPieces) {
+// The input method may send the accepted word in several pieces.
+TEST_F(Typing, AcceptedWordIsIgnoredInPiecesToo) {
   constexpr int caretBehindWord = 7;
   stage->composeText("goodbye", caretBehindWord);
   stage->setFocus(nullptr);
   stage->setFocus(&field);
   ASSERT_EQ(field.text(), "goodbye");
 
-  stage->typeText("good");
-  stage->typeText("bye");
+  for (const char* piece : {"good", "bye"}) stage->typeText(piece);
   EXPECT_EQ(field.text(), "goodbye");
 
   stage->typeText("!");

@@ -162,20 +162,26 @@ double secondsFor(Action action) {
   return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// A PNG file can contain compressed texts. By default, the PNG library decompresses all of them. In
-// a small file, they can be so long that this takes many seconds.
-TEST(Pictures, TakeNoTimeForTextsInFile) {
-  constexpr std::size_t textLength = 7'900'000;
-  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, textLength);
+// Returns a picture whose small file contains many compressed texts of this length.
+Bytes pictureWithTexts(int count, std::size_t length) {
+  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, length);
   Bytes file = colorful(8, 8)->encodePng();
-  for (int i = 0; i < 100; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
+  for (int i = 0; i < count; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
+  return file;
+}
+
+// By default, the PNG library decompresses all texts in a file, which can take many seconds.
+TEST(Pictures, AreDecodedWithoutTextsInTheirFile) {
+  constexpr int count = 100;
+  constexpr std::size_t length = 7'900'000;
+  const Bytes file = pictureWithTexts(count, length);
 
   const double decoding = secondsFor([&] { Pixels::decode(file); });
 
-  const double writingAllTexts = secondsFor([&] {
-    for (int i = 0; i < 100; ++i) Bytes(textLength, 'a');
+  const double writingTexts = secondsFor([] {
+    for (int i = 0; i < count; ++i) Bytes(length, 'a');
   });
-  EXPECT_LT(decoding, writingAllTexts);
+  EXPECT_LT(decoding, writingTexts);
 }
 
 // Returns a picture of one pixel, whose file contains many zeros after this pixel.

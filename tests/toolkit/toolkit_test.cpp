@@ -593,6 +593,7 @@ TEST_F(Toolkit, BackdropLetsClicksThroughItsHole) {
   page.on(event::click, nullptr, [&] { ++clicks; });
   Sprite& hole = page.add(rectangle({100, 100, 50, 50}));
 
+  // Covers the page, except for the hole.
   show(make<GameSprite>()).addBGAroundDropdownParent(&hole);
 
   click(Point{300, 300});

@@ -194,15 +194,20 @@ TEST_F(SettingsOfHosts, AreSharedByAllPortsOfThisMachine) {
   EXPECT_EQ(settingsOf("http://localhost:40124/").email(), "me@isles.example");
 }
 
-TEST_F(Settings, HaveDefaultsIfFileIsDamagedAndKeepThatFile) {
-  restart().setEmail("me@isles.example");
-  const std::string half = Files::read(file).substr(0, 20);
-
-  restartWith(half).setMusicVolume(70);
+TEST_F(Settings, HaveDefaultsIfFileIsDamaged) {
+  restartWith(R"({"EMAIL": "me@isles.exam)");
 
   EXPECT_EQ(state->email(), "");
+}
+
+TEST_F(Settings, KeepCopyOfDamagedFile) {
+  const std::string damaged = R"({"EMAIL": "me@isles.exam)";
+  restartWith(damaged);
+
+  state->setMusicVolume(70);
+
   EXPECT_EQ(restart().musicVolume(), 70);
-  EXPECT_EQ(Files::read(file + ".damaged"), half);
+  EXPECT_EQ(Files::read(file + ".damaged"), damaged);
 }
 
 TEST_F(Settings, AreReadFromJsonWithOtherLayout) {
