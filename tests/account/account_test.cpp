@@ -200,8 +200,8 @@ TEST_F(Account, EmailOfNewAccountCanBeTypedAtOnce) {
   game.expect("CharacterCreateWindow/emailTxt", "hazel");
 }
 
-// The field still contains "fern", but its text is selected.
-TEST_F(Account, EmailCanBeReplacedAtOnceAfterFailedLogin) {
+// A failed login clears the form and selects its first field.
+TEST_F(Account, EmailCanBeTypedAtOnceAfterFailedLogin) {
   game.click("playBtn");
   game.until("CharacterLoginWindow");
   fill("CharacterLoginWindow/emailTxt", "fern");
@@ -317,10 +317,14 @@ TEST_F(LoggedIn, ProfileClosesAfterFriendWasRemoved) {
   game.gone("CharacterPublicProfileWindow");
 }
 
-TEST_F(LoggedIn, SupportTicketShowsNameOfPlayer) {
-  openTicket();
+TEST_F(Account, SupportTicketShowsCurrentName) {
+  game.login("veteran");
+  player().setName("Ash");
 
-  game.expect("playerNameTxt", player().name());
+  DialogManager::showDialog(
+      make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
+
+  game.expect("playerNameTxt", "Ash");
 }
 
 TEST_F(LoggedIn, ReplyAddressOfTicketDoesNotReplaceLogInEmail) {
