@@ -343,10 +343,11 @@ TEST_F(FieldWithLink, OpensLinkClickedSlightlyBeside) {
 }
 
 TEST_F(FieldWithLink, IgnoresClicksElsewhere) {
-  const Point otherWord = boxOf(0).center(), behindText{190, link.center().y};
+  const double middle = link.center().y;
+  const Point onWordBefore{link.x - 12, middle}, behindText{190, middle};
   const Point belowText{link.center().x, 40};
 
-  for (const Point& point : {otherWord, behindText, belowText}) click(point);
+  for (const Point& point : {onWordBefore, behindText, belowText}) click(point);
 
   EXPECT_EQ(opened, "");
 }
