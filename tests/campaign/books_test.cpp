@@ -113,7 +113,11 @@ TEST_F(Placeholders, GetTheirValues) {
   EXPECT_EQ(format("%click%", {{"click", "poke"}}), "poke");  // the given value comes first
 }
 
-TEST_F(Placeholders, AreFilledInTextsWithoutTabs) { EXPECT_EQ(format("One\t%click%"), "Oneclick"); }
+TEST_F(Placeholders, AreFilledInTextsWithoutTabs) {
+  const char* textWithTab = "One\t%click%";
+
+  EXPECT_EQ(format(textWithTab), "Oneclick");
+}
 
 TEST_F(Placeholders, WithoutValueStayAsTheyAre) {
   EXPECT_EQ(format("50% off for %building% and %who%", {{"building", "the Hall"}}),
@@ -305,10 +309,16 @@ TEST(SocialPosts, AreFoundByEvent) {
 // The banner on the button that opens the story. It changes during events.
 class StoryBanner : public testing::Test {
  protected:
-  static const PageButtonRef& withEvents(const std::string& events) {
-    load<HomePageBook>("HomePageBook.xml", ("<x><banners><story defaultImage='usual.png'>" +
-                                            events + "</story></banners></x>")
-                                               .c_str());
+  struct Event {
+    std::string picture, firstDay, lastDay;
+  };
+
+  static const PageButtonRef& withEvents(const std::vector<Event>& events) {
+    std::string file = "<x><banners><story defaultImage='usual.png'>";
+    for (const Event& event : events)
+      file += "<event image='" + event.picture + "' startDate='" + event.firstDay +
+              " 00:00:00' endDate='" + event.lastDay + " 23:59:59'/>";
+    load<HomePageBook>("HomePageBook.xml", (file + "</story></banners></x>").c_str());
     return *HomePageBook::lookupButton(Page::PAGE_QUEST);
   }
   static std::string pictureOf(const PageButtonRef& banner) {
@@ -317,35 +327,32 @@ class StoryBanner : public testing::Test {
 };
 
 TEST_F(StoryBanner, ChangesDuringEvent) {
-  const PageButtonRef& banner = withEvents(
-      "<event image='spring.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
+  const PageButtonRef& banner = withEvents({{"spring.png", "2016-03-01", "2016-03-31"}});
 
-  setNow("2016-03-15 00:00:00");
+  setNow("2016-03-31 12:00:00");
   EXPECT_EQ(pictureOf(banner), "spring.png");
 
-  setNow("2016-04-01 00:00:00");
+  setNow("2016-04-01 12:00:00");
   EXPECT_EQ(pictureOf(banner), "usual.png");
 }
 
 TEST_F(StoryBanner, ShowsFirstOfTwoEvents) {
   const PageButtonRef& banner = withEvents(
-      "<event image='first.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>"
-      "<event image='second.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
+      {{"first.png", "2016-03-01", "2016-03-31"}, {"second.png", "2016-03-01", "2016-03-31"}});
 
-  setNow("2016-03-15 00:00:00");
+  setNow("2016-03-15 12:00:00");
 
   EXPECT_EQ(pictureOf(banner), "first.png");
 }
 
 TEST_F(StoryBanner, KnowsNextEvent) {
-  const PageButtonRef& banner = withEvents(
-      "<event image='spring.png' startDate='2016-03-01 00:00:00' endDate='2016-04-01 00:00:00'/>");
+  const PageButtonRef& banner = withEvents({{"spring.png", "2016-03-01", "2016-03-31"}});
 
-  setNow("2016-02-01 00:00:00");
+  setNow("2016-02-01 12:00:00");
   ASSERT_TRUE(banner.getNextEvent());
   EXPECT_EQ(banner.getNextEvent()->backgroundAssetURL(), "spring.png");
 
-  setNow("2016-03-15 00:00:00");
+  setNow("2016-03-15 12:00:00");
   EXPECT_FALSE(banner.getNextEvent()) << "it has already begun";
 }
 

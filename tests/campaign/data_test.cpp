@@ -87,7 +87,11 @@ class LocalCampaign : public testing::Test {
   static std::string nameOf(const ZoneNodeBattleRef& battle) { return nameOf(*battle.nodeRef()); }
 };
 
-TEST_F(LocalCampaign, LoadsWithoutWarnings) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
+TEST_F(LocalCampaign, LoadsWithoutWarnings) {
+  const std::vector<std::string>& warnings = Project::WARNINGS;
+
+  EXPECT_THAT(warnings, IsEmpty());
+}
 
 TEST_F(LocalCampaign, RefersToExistingLoot) {
   for (const std::string& table : values(zoneFiles().c_str(), "//battle/@loot"))

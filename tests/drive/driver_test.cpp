@@ -167,7 +167,10 @@ TEST_F(Commands, GoneFailsWhileObjectIsVisible) {
   EXPECT_ANY_THROW(run("gone \"Sell\""));
 }
 
-TEST_F(Commands, FailIfWordsAreLeftOver) { EXPECT_ANY_THROW(run("gone \"Buy\" now")); }
+TEST_F(Commands, FailIfWordsAreLeftOver) {
+  EXPECT_NO_THROW(run("gone \"Buy\""));
+  EXPECT_ANY_THROW(run("gone \"Buy\" now"));
+}
 
 TEST_F(Commands, ServerFailsIfServerDisagrees) {
   const std::string hasLevel = "server has veteran " + std::string(CHARACTER_LEVEL);

@@ -515,16 +515,25 @@ TEST_F(LongTickerMessage, CoversNoTextOnPages) {
   }
 }
 
-TEST_F(LongTickerMessage, CoversNoTextInWindows) {
-  const char* clicks[] = {
-      "Heroes",   "DroskTile\"Aurorix\"",      "PetWindow/closeBtn", "inventoryBtn", "closeBtn",
-      "closeBtn", "HomePageQuestButton/button"};
+TEST_F(LongTickerMessage, CoversNoTextInRosterAndProfile) {
+  game.click("Heroes");
+  expectNoCoveredText();
 
-  for (const char* button : clicks) {
-    SCOPED_TRACE(button);
-    game.click(button);
-    expectNoCoveredText();
-  }
+  game.click("DroskTile\"Aurorix\"");
+  expectNoCoveredText();
+}
+
+TEST_F(LongTickerMessage, CoversNoTextInInventory) {
+  game.click("Heroes");
+  game.click("inventoryBtn");
+
+  expectNoCoveredText();
+}
+
+TEST_F(LongTickerMessage, CoversNoTextInListOfQuests) {
+  game.click("HomePageQuestButton/button");
+
+  expectNoCoveredText();
 }
 
 TEST_F(LongTickerMessage, CoversNoTextInBattle) {
@@ -534,7 +543,12 @@ TEST_F(LongTickerMessage, CoversNoTextInBattle) {
   expectNoCoveredText();
 }
 
-TEST_F(LongTickerMessage, LetsClicksThrough) { EXPECT_FALSE(Sight::reach(ticker())); }
+TEST_F(LongTickerMessage, LetsClicksThrough) {
+  game.expect("GameNotification");
+
+  const auto clickablePoint = Sight::reach(ticker());
+  EXPECT_FALSE(clickablePoint);
+}
 
 // Lets a player without a guild join one.
 class JoinedGuild : public Ticker {
@@ -664,6 +678,11 @@ class FirstWindows : public MainScreen {
     ASSERT_NE(lastReward, longAgo);
   }
 
+  void skipFirstHalfOfTutorial(const std::string& account) {
+    Json& firstHalf = game.account(account).state()[TUTORIAL_ALL_RAILS][0];
+    firstHalf[TUTORIAL_IS_COMPLETED] = true;
+  }
+
   void finishBattle() {
     game.click("autoPlayBtn");
     game.until("nextBtn");
@@ -714,8 +733,7 @@ TEST_F(FirstWindows, ShowNewDailyRewardOnlyAfterBattle) {
 }
 
 TEST_F(FirstWindows, StayAwayDuringTutorial) {
-  Json& tutorial = game.account("newcomer").state()[TUTORIAL_ALL_RAILS];
-  tutorial[0][TUTORIAL_IS_COMPLETED] = true;  // its first half, so that the player sees the map
+  skipFirstHalfOfTutorial("newcomer");  // the second half begins on the map
 
   game.login("newcomer", {.keepWindows = true});
   game.wait(2000);
@@ -735,7 +753,7 @@ TEST_F(MissingCalendar, DoesNotPreventDailyReward) {
   game.wait(1000);
 
   EXPECT_FALSE(game.has("dailyReward"));
-  game.audit();  // fails if the player hasn't received the same as on the server
+  EXPECT_NO_THROW(game.audit()) << "the player hasn't received the same as on the server";
 }
 
 // The game asks for a rating when an account is some days old.

@@ -144,6 +144,15 @@ INSTANTIATE_TEST_SUITE_P(, FailedRequest, testing::ValuesIn(screens),
 // Screens that wait for an answer of the server.
 class Loading : public SharedServer {
  protected:
+  // The hall of a guild and the roster both show its members.
+  void openHallAndRoster() {
+    for (const char* button : {"guildBtn", "hall", "optionsBtn", "rosterBtn"}) game.click(button);
+  }
+  void returnToHall() {
+    game.click("GuildRosterWindow/closeBtn");
+    game.click("GuildOptionsWindow/closeBtn");
+  }
+
   // Opens a window, and answers its request with a message that contains no data.
   void openWithoutData(const char* button, const DALCAction& request) {
     const Point place = game.aim(button);
@@ -176,16 +185,12 @@ TEST_F(Loading, FailureHidesOutdatedMail) {
 // After the leader has kicked somebody, the game requests the new list of members.
 TEST_F(Loading, FailureHidesOutdatedMembers) {
   game.login("veteran");
-  game.click("guildBtn");
-  game.click("hall");
-  game.click("optionsBtn");
-  game.click("rosterBtn");
-  game.click("GuildRosterWindow/GuildMemberTile#3");
+  openHallAndRoster();
+  game.click("GuildRosterWindow/GuildMemberTile#3");  // any member except the player
   refuseNext(game.server(), GuildDALC::LOAD_MEMBERS, ErrorCode::EVENT_ERROR);
 
   game.click("kickBtn");
-  game.click("GuildRosterWindow/closeBtn");
-  game.click("GuildOptionsWindow/closeBtn");
+  returnToHall();
 
   game.expect("GuildHallWindow/unreadTxt", "This could not be loaded.");
   game.gone("GuildHallWindow/GuildMemberTile");

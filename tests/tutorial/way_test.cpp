@@ -199,7 +199,10 @@ TEST_F(StoryAfterVictory, IsShownBeforeGuide) {
   EXPECT_TRUE(game.has("DialogPopup"));
 }
 
-TEST_F(StoryAfterVictory, CoversButtonsOnMap) { EXPECT_FALSE(canClick("node2/battleBtn")); }
+TEST_F(StoryAfterVictory, CoversButtonsOnMap) {
+  EXPECT_TRUE(game.has("node2/battleBtn"));
+  EXPECT_FALSE(canClick("node2/battleBtn"));
+}
 
 // Closing the profile of the new pet completes a step. The next one starts when the server has
 // confirmed it.
