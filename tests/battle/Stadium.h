@@ -12,6 +12,7 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
+#include "ui/assets/Asset.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePlugin.h"
@@ -87,6 +88,18 @@ struct Stadium : PlayTest {
     for (const auto& pet : screen().plugin().getTargets(query)) names.push_back(pet->name);
     return names;
   }
+  // Returns the times at which the pet's figure turns white, until the game has shown all actions.
+  std::vector<double> recordFlashes(const BattlePet& pet) {
+    std::vector<double> times;
+    bool wasWhite = false;
+    while (!screen().plugin().isIdle()) {
+      const bool isWhite = pet.asset()->parent()->color().redOffset > 0;
+      if (isWhite && !wasWhite) times.push_back(Loop::now());
+      wasWhite = isWhite;
+      game.wait(5);
+    }
+    return times;
+  }
   // Returns the battle's log without its markup.
   std::string battleLog() {
     std::string all;
@@ -145,6 +158,32 @@ struct Stadium : PlayTest {
     const int id = found == events.end() ? 1 : (*found)->id();
     return {{EVENT_ID, id}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
   }
+
+  // Return the messages that start a battle of each type. Some events have result windows of their
+  // own.
+  std::vector<Json> battlesWithVictoryWindow() {
+    return {nodeBattle(),
+            battleMessage(BattleType::TYPE_PVP_LIVE),
+            raidBattle(),
+            eventBattle(BattleType::TYPE_PVP_EVENT, EventRef::EVENT_TYPE_PVP),
+            eventBattle(BattleType::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA),
+            eventBattle(BattleType::TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_ARENA_GUILD),
+            eventBattle(BattleType::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
+            eventBattle(BattleType::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
+  }
+  std::vector<Json> battlesWithoutVictoryWindow() {
+    const Json place{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
+    return {battleMessage(BattleType::TYPE_BATTLEFIELD, place),
+            eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE),
+            eventBattle(BattleType::TYPE_FVF_EVENT, EventRef::EVENT_TYPE_FVF),
+            eventBattle(BattleType::TYPE_GVE_EVENT, EventRef::EVENT_TYPE_GVE)};
+  }
+
+  Json raidBattle() {
+    return battleMessage(BattleType::TYPE_GUILD_RAID,
+                         {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}});
+  }
+  Json eventBattle(int type, int eventType) { return battleMessage(type, eventOf(eventType)); }
 
   void announceBattle(const Json& message) {
     room->enter(session());

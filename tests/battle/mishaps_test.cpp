@@ -84,6 +84,12 @@ struct WholeBattle : SharedServer {
     game.until("nextBtn");
     game.wait(1000);
   }
+  // Plays until the team has lost, and the game offers to revive it for diamonds.
+  void loseBattle() {
+    startBattle({.isle = 2, .difficulty = HARD, .node = 6});
+    game.click("autoPlayBtn");
+    game.until("BattleRevivePopup");
+  }
   // Fails if currencies, items or pets are different after a new log-in.
   void expectServerToAgree() { game.audit(); }
   void leaveVictory() {
@@ -187,17 +193,8 @@ TEST_F(WholeBattle, QuitBattleMatchesServer) {
   expectServerToAgree();
 }
 
-// The team has lost, and the game offers to revive it for diamonds.
-struct LostTeam : WholeBattle {
-  void SetUp() override {
-    WholeBattle::SetUp();
-    startBattle({.isle = 2, .difficulty = HARD, .node = 6});
-    game.click("autoPlayBtn");
-    game.until("BattleRevivePopup");
-  }
-};
-
-TEST_F(LostTeam, CanBeRevivedAndGoOn) {
+TEST_F(WholeBattle, LostTeamCanBeRevivedAndGoOn) {
+  loseBattle();
   game.click("BattleRevivePopup/acceptBtn");
   game.wait(3000);
 
@@ -207,7 +204,8 @@ TEST_F(LostTeam, CanBeRevivedAndGoOn) {
 }
 
 // With too few diamonds, the game offers to open the shop.
-TEST_F(LostTeam, CanStillBeRevivedAfterVisitToShop) {
+TEST_F(WholeBattle, LostTeamCanStillBeRevivedAfterVisitToShop) {
+  loseBattle();
   game.account("veteran").state()[CHARACTER_CREDITS] = 0;
   player().setCredits(0);
 

@@ -63,35 +63,7 @@ TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
   EXPECT_EQ(changes, 1);
 }
 
-struct BattleTypes : Stadium {
-  // Returns the messages that start a battle of each type. Event battles can have their own result
-  // windows.
-  std::vector<Json> battlesWithVictoryWindow() {
-    return {nodeBattle(),
-            battleMessage(BattleType::TYPE_PVP_LIVE),
-            raidBattle(),
-            eventBattle(BattleType::TYPE_PVP_EVENT, EventRef::EVENT_TYPE_PVP),
-            eventBattle(BattleType::TYPE_ARENA, EventRef::EVENT_TYPE_ARENA),
-            eventBattle(BattleType::TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_ARENA_GUILD),
-            eventBattle(BattleType::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
-            eventBattle(BattleType::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
-  }
-  std::vector<Json> battlesWithoutVictoryWindow() {
-    const Json place{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
-    return {battleMessage(BattleType::TYPE_BATTLEFIELD, place),
-            eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE),
-            eventBattle(BattleType::TYPE_FVF_EVENT, EventRef::EVENT_TYPE_FVF),
-            eventBattle(BattleType::TYPE_GVE_EVENT, EventRef::EVENT_TYPE_GVE)};
-  }
-
-  Json raidBattle() {
-    return battleMessage(BattleType::TYPE_GUILD_RAID,
-                         {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}});
-  }
-  Json eventBattle(int type, int eventType) { return battleMessage(type, eventOf(eventType)); }
-};
-
-TEST_F(BattleTypes, PayTheirRewardBeforeVictoryWindowOpens) {
+TEST_F(Stadium, EveryBattlePaysBeforeVictoryWindowOpens) {
   for (const Json& battle : battlesWithVictoryWindow()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
     startBattle(battle);
@@ -105,7 +77,7 @@ TEST_F(BattleTypes, PayTheirRewardBeforeVictoryWindowOpens) {
   }
 }
 
-TEST_F(BattleTypes, HaveBackground) {
+TEST_F(Stadium, EveryBattleHasBackground) {
   for (const Json& battle : battlesWithVictoryWindow()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
 
@@ -115,7 +87,7 @@ TEST_F(BattleTypes, HaveBackground) {
   }
 }
 
-TEST_F(BattleTypes, CanBeLeftByPauseButtonIfTheyHaveNoVictoryWindow) {
+TEST_F(Stadium, PauseButtonLeavesBattleWithoutVictoryWindow) {
   for (const Json& battle : battlesWithoutVictoryWindow()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
     startBattle(battle);
@@ -129,7 +101,7 @@ TEST_F(BattleTypes, CanBeLeftByPauseButtonIfTheyHaveNoVictoryWindow) {
 }
 
 // The server can start battles that the game's data files don't contain yet.
-TEST_F(BattleTypes, MayBeUnknown) {
+TEST_F(Stadium, UnknownBattlesCanBePlayed) {
   constexpr int unknownType = 77, unknownNode = 99;
   for (const Json& battle : {battleMessage(unknownType), nodeBattle(unknownNode)}) {
     startBattle(battle);
@@ -140,7 +112,7 @@ TEST_F(BattleTypes, MayBeUnknown) {
   }
 }
 
-TEST_F(BattleTypes, ShowPointsOnlyInEventsThatCountThem) {
+TEST_F(Stadium, PointsAppearOnlyInEventsThatCountThem) {
   startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
   EXPECT_TRUE(game.has("pointTxt"));
 
@@ -148,7 +120,7 @@ TEST_F(BattleTypes, ShowPointsOnlyInEventsThatCountThem) {
   EXPECT_FALSE(game.has("pointTxt"));
 }
 
-TEST_F(BattleTypes, ShowWhenWavesAreEndless) {
+TEST_F(Stadium, EndlessWavesAreAnnounced) {
   startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
   EXPECT_TRUE(game.has("infiniteWavesTxt"));
 
@@ -156,7 +128,7 @@ TEST_F(BattleTypes, ShowWhenWavesAreEndless) {
   EXPECT_FALSE(game.has("infiniteWavesTxt"));
 }
 
-TEST_F(BattleTypes, AreReportedWithTheirEventAfterwards) {
+TEST_F(Stadium, ClosedBattleIsReportedWithItsEvent) {
   int closedEvent = 0;
   const auto listener = make<Sprite>();
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
@@ -170,7 +142,7 @@ TEST_F(BattleTypes, AreReportedWithTheirEventAfterwards) {
   EXPECT_EQ(closedEvent, EventRef::EVENT_TYPE_BOSS_PVP);
 }
 
-TEST_F(BattleTypes, AnnounceVictoryInRaid) {
+TEST_F(Stadium, VictoryInRaidIsAnnounced) {
   int announced = 0;
   const auto listener = make<Object>();
   GuildRaidDALC::on(GuildRaidDALC::GUILD_RAID_BATTLE_COMPLETE, listener.get(),
@@ -956,52 +928,42 @@ TEST_F(Stadium, LockedBattleIsSlowButKeepsPlayersChoice) {
 
 // Animations
 
-struct HitPet : Stadium {
-  void SetUp() override { startNodeBattle(); }
-  std::string animation() { return dynamic_cast<SWFAsset&>(*enemyPet(FIRST).asset()).label(); }
-
-  // Returns the times at which the figure turns white until the game has shown all actions.
-  std::vector<double> recordFlashes() {
-    std::vector<double> times;
-    bool wasWhite = false;
-    while (!screen().plugin().isIdle()) {
-      const bool isWhite = enemyPet(FIRST).asset()->parent()->color().redOffset > 0;
-      if (isWhite && !wasWhite) times.push_back(Loop::now());
-      wasWhite = isWhite;
-      game.wait(5);
-    }
-    return times;
-  }
-};
-
-TEST_F(HitPet, FlinchesForMoment) {
-  startShowing({hit(ENEMY, FIRST)});
-  EXPECT_EQ(animation(), "hit");
-
-  game.wait(700);
-  EXPECT_EQ(animation(), "idle");
+std::string animationOf(const BattlePet& pet) {
+  return dynamic_cast<SWFAsset&>(*pet.asset()).label();
 }
 
-TEST_F(HitPet, FinishesItsAttackWithoutFlinching) {
+TEST_F(Stadium, HitPetFlinchesForMoment) {
+  startNodeBattle();
+  startShowing({hit(ENEMY, FIRST)});
+  EXPECT_EQ(animationOf(enemyPet(FIRST)), "hit");
+
+  game.wait(700);
+  EXPECT_EQ(animationOf(enemyPet(FIRST)), "idle");
+}
+
+TEST_F(Stadium, HitPetFinishesItsAttack) {
+  startNodeBattle();
   enemyPet(FIRST).playAnimation(PetRef::ANIMATION_ATTACK);
 
   startShowing({hit(ENEMY, FIRST)});
 
-  EXPECT_EQ(animation(), "attack");
+  EXPECT_EQ(animationOf(enemyPet(FIRST)), "attack");
 }
 
-TEST_F(HitPet, IgnoresUnknownAnimation) {
+TEST_F(Stadium, PetIgnoresUnknownAnimation) {
+  startNodeBattle();
   enemyPet(FIRST).playAnimation("Dance");
 
-  EXPECT_EQ(animation(), "idle");
+  EXPECT_EQ(animationOf(enemyPet(FIRST)), "idle");
 }
 
 // Faster flashes can trigger seizures.
-TEST_F(HitPet, FlashesAtMostThreeTimesPerSecond) {
+TEST_F(Stadium, PetFlashesAtMostThreeTimesPerSecond) {
+  startNodeBattle();
   const Json blow = hit(ENEMY, FIRST);
   serverSends({effect(ENEMY, FIRST), blow, blow, blow, blow, blow, blow}, 1);
 
-  const std::vector<double> times = recordFlashes();
+  const std::vector<double> times = recordFlashes(enemyPet(FIRST));
 
   ASSERT_GE(times.size(), 2u);
   for (std::size_t i = 1; i < times.size(); ++i)

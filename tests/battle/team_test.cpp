@@ -13,7 +13,6 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
-#include "tests/SharedGame.h"
 #include "tests/SharedServer.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
@@ -169,6 +168,86 @@ struct PreBattle : SharedServer {
     return uids;
   }
 
+  // Opens the editor for a battle in which only mystic pets may fight.
+  void openMysticBattle() {
+    // The battle can be won only once, so forget that the player has won it.
+    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
+    openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
+  }
+
+  // Opens the editor of a raid in which one pet fights alone. As in the game, the battle starts
+  // when the team is saved.
+  void openRaid() {
+    open(Choice::GUILD_ZONE_TILE, dungeon(1));
+    window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [this] {
+      ++startedBattles;
+      window->remove();
+    });
+  }
+  int startedBattles = 0;
+
+  void openGauntlet() { open(Choice::PVP_FIGHT); }
+
+  // Lets the server save the team for the gauntlet, which requests the battle.
+  void requestBattle() {
+    game.click("fightIcon");
+    answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_PVP, slots()));
+    EXPECT_THAT(newRequests(),
+                ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP, slots()),
+                            startEvent(EventRef::EVENT_TYPE_PVP)));
+  }
+
+  // Opens the editor for a team that follows a boss, which is as strong as the average pet.
+  void openBossTeam() {
+    open(Choice::BOSS_PVP_FIGHT);
+    EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
+  }
+  int levelOfBoss() { return window->pbsContent().mainPetTiles()[0]->petData()->level(); }
+  void dropMurklingOnBoss() {
+    game.click("darkTab");
+    game.drag("roster/Murkling", "slot1");
+  }
+
+  static constexpr int REST = 30;  // seconds that Voidmaw needs
+
+  // Opens the editor of the arena, where Voidmaw can't fight before it has rested.
+  void openArena() {
+    Editor::openers() = {.heroCooldown =
+                             [this](int, PetPortrait& resting, const Editor::Arena&) {
+                               secondsInRestWindow = toInt(resting.cooldown());
+                               return nullptr;
+                             },
+                         .opponentSelect =
+                             [this](const Record<EventInfoRef>&, const Editor::Arena& state) {
+                               pointsInOpponentWindow = state->points;
+                               return nullptr;
+                             }};
+    open(Choice::ARENA_FIGHT, arena(VOIDMAW, REST));
+  }
+  void chooseTeamWithVoidmaw() {
+    game.drag("roster/Aurorix", "slot1");
+    game.drag("roster/Omegear", "slot2");
+    game.drag("roster/Titanbloom", "slot3");
+    game.click("darkTab");
+    game.drag("roster/Voidmaw", "slot4");
+  }
+
+  struct Standing {
+    int points;
+  };
+  // Answers the request to save the team. The answer contains the player's standing in the arena.
+  void serverSavesArenaTeam(const Standing& standing) {
+    Json savedTeam = team(PetTeam::TYPE_ARENA, slots());
+    savedTeam.update(arenaState(standing.points));
+    answer(EventDALC::EVENT_SAVE_TEAM, savedTeam);
+  }
+
+  int secondsInRestWindow = 0;     // shown when the player clicks a resting pet
+  int pointsInOpponentWindow = 0;  // shown when the player chooses an opponent
+
+  // Opens the editor for a team of eight. The player has saved only four pets.
+  void openDungeon() { open(Choice::DAILY_DUNGEON_FIGHT, dungeon(8)); }
+
   Ref<Choice> window;
 };
 
@@ -182,22 +261,20 @@ std::vector<std::string> namesInRoster(int filter, int sort) {
   return names;
 }
 
-struct RosterOfVeteran : SharedGame {};
-
 // The order is descending, so names run from Z to A.
-TEST_F(RosterOfVeteran, ShowsOnlyPetsOfChosenElement) {
+TEST_F(PreBattle, RosterShowsOnlyPetsOfChosenElement) {
   EXPECT_THAT(namesInRoster(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
 }
 
-TEST_F(RosterOfVeteran, ShowsStrongestPetsFirst) {
+TEST_F(PreBattle, RosterShowsStrongestPetsFirst) {
   const PetList pets =
       Roster::offer(player().pets(), {}, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
 
   EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::powerlevel));
 }
 
-TEST_F(RosterOfVeteran, ShowsHighestLevelsFirst) {
+TEST_F(PreBattle, RosterShowsHighestLevelsFirst) {
   const PetList pets =
       Roster::offer(player().pets(), {}, Roster::FILTER_COMMON, Roster::SORT_LEVEL);
 
@@ -205,7 +282,7 @@ TEST_F(RosterOfVeteran, ShowsHighestLevelsFirst) {
 }
 
 // The player owns two Cindercubs, but a team can contain only one.
-TEST_F(RosterOfVeteran, OmitsKindsInTeam) {
+TEST_F(PreBattle, RosterOmitsKindsInTeam) {
   const PetList team{player().getPet(SECOND_CINDERCUB)};
 
   const PetList offered =
@@ -303,23 +380,17 @@ TEST_F(PreBattle, BattleStartsAfterItsStory) {
   EXPECT_THAT(newRequests(), ElementsAre(startNode(3)));
 }
 
-// At this node, only mystic pets may join the team.
-struct MysticBattle : PreBattle {
-  MysticBattle() {
-    // The battle can be won only once, so forget that the player has won it.
-    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
-    openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
-  }
-};
-
 // Dragging a member onto a pet in the roster exchanges the two, if that pet may join.
-TEST_F(MysticBattle, DoesNotExchangeMemberForOtherPet) {
+TEST_F(PreBattle, MysticBattleDoesNotExchangeMemberForOtherPet) {
+  openMysticBattle();
+
   game.drag("slot2", "roster/Paradoxa");  // may not join, so the slot stays empty
 
   EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TITANBLOOM, OMEGEAR));
 }
 
-TEST_F(MysticBattle, ExchangesMemberForMysticPet) {
+TEST_F(PreBattle, MysticBattleExchangesMemberForMysticPet) {
+  openMysticBattle();
   game.click("mysticTab");
 
   game.drag("slot2", "roster/Tidesage");
@@ -329,19 +400,8 @@ TEST_F(MysticBattle, ExchangesMemberForMysticPet) {
 
 // Raids and events
 
-// The raid's window starts the battle when the team is saved. In this raid, one pet fights alone.
-struct RaidTeam : PreBattle {
-  RaidTeam() {
-    open(Choice::GUILD_ZONE_TILE, dungeon(1));
-    window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [this] {
-      ++startedBattles;
-      window->remove();
-    });
-  }
-  int startedBattles = 0;
-};
-
-TEST_F(RaidTeam, CannotBeEmpty) {
+TEST_F(PreBattle, RaidTeamCannotBeEmpty) {
+  openRaid();
   removeFromTeam("slot1");
 
   game.click("fightIcon");
@@ -350,7 +410,8 @@ TEST_F(RaidTeam, CannotBeEmpty) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-TEST_F(RaidTeam, DoesNotFightIfServerRejectsIt) {
+TEST_F(PreBattle, RaidTeamDoesNotFightIfServerRejectsIt) {
+  openRaid();
   game.click("fightIcon");
 
   answer(CharacterDALC::SET_TEAM_PETS, invalidTeam());
@@ -359,7 +420,8 @@ TEST_F(RaidTeam, DoesNotFightIfServerRejectsIt) {
   EXPECT_EQ(startedBattles, 0);
 }
 
-TEST_F(RaidTeam, FightsWhenItIsSaved) {
+TEST_F(PreBattle, RaidTeamFightsWhenItIsSaved) {
+  openRaid();
   removeFromTeam("slot1");
   game.drag("roster/Paradoxa", "slot1");
   game.click("fightIcon");
@@ -426,20 +488,8 @@ TEST_F(PreBattle, GauntletRequiresFullTeam) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-struct GauntletTeam : PreBattle {
-  GauntletTeam() { open(Choice::PVP_FIGHT); }
-
-  // Lets the server save the team, which requests the battle.
-  void requestBattle() {
-    game.click("fightIcon");
-    answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_PVP, slots()));
-    EXPECT_THAT(newRequests(),
-                ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP, slots()),
-                            startEvent(EventRef::EVENT_TYPE_PVP)));
-  }
-};
-
-TEST_F(GauntletTeam, StaysOpenIfServerRejectsBattle) {
+TEST_F(PreBattle, GauntletTeamStaysOpenIfServerRejectsBattle) {
+  openGauntlet();
   requestBattle();
 
   answer(EventDALC::EVENT_BATTLE, invalidTeam());
@@ -449,7 +499,8 @@ TEST_F(GauntletTeam, StaysOpenIfServerRejectsBattle) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(GauntletTeam, ClosesWhenServerAcceptsBattle) {
+TEST_F(PreBattle, GauntletTeamClosesWhenServerAcceptsBattle) {
+  openGauntlet();
   requestBattle();
 
   answer(EventDALC::EVENT_BATTLE);
@@ -458,26 +509,16 @@ TEST_F(GauntletTeam, ClosesWhenServerAcceptsBattle) {
   EXPECT_TRUE(DialogManager::isLoading()) << "the screen must be blocked until the battle starts";
 }
 
-// The player's team follows a boss, which is as strong as the average pet.
-struct BossTeam : PreBattle {
-  BossTeam() {
-    open(Choice::BOSS_PVP_FIGHT);
-    EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
-  }
-  int levelOfBoss() { return window->pbsContent().mainPetTiles()[0]->petData()->level(); }
-  void dropMurklingOnBoss() {
-    game.click("darkTab");
-    game.drag("roster/Murkling", "slot1");
-  }
-};
+TEST_F(PreBattle, BossTeamKeepsItsBossInFrontOfNewPet) {
+  openBossTeam();
 
-TEST_F(BossTeam, KeepsItsBossInFrontOfNewPet) {
   dropMurklingOnBoss();
 
   EXPECT_THAT(slots(), ElementsAre(BOSS, MURKLING, AURORIX, VOIDMAW));
 }
 
-TEST_F(BossTeam, HasWeakerBossWithWeakPet) {
+TEST_F(PreBattle, BossTeamHasWeakerBossWithWeakPet) {
+  openBossTeam();
   const int level = levelOfBoss();
 
   dropMurklingOnBoss();  // replaces a strong pet
@@ -485,7 +526,9 @@ TEST_F(BossTeam, HasWeakerBossWithWeakPet) {
   EXPECT_LT(levelOfBoss(), level);
 }
 
-TEST_F(BossTeam, IsSavedWithoutBossForAttack) {
+TEST_F(PreBattle, BossTeamIsSavedWithoutBossForAttack) {
+  openBossTeam();
+
   game.click("fightIcon");
 
   EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
@@ -493,7 +536,8 @@ TEST_F(BossTeam, IsSavedWithoutBossForAttack) {
                                                        {AURORIX, VOIDMAW, PARADOXA})));
 }
 
-TEST_F(BossTeam, IsSavedWithBossForDefense) {
+TEST_F(PreBattle, BossTeamIsSavedWithBossForDefense) {
+  openBossTeam();
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
   const std::vector<int> defenders{BOSS, OMEGEAR, BRAMBLORD, BLAZEWARDEN};
   EXPECT_EQ(slots(), defenders);
@@ -504,7 +548,8 @@ TEST_F(BossTeam, IsSavedWithBossForDefense) {
                                                        PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders)));
 }
 
-TEST_F(BossTeam, ClosesWhenDefenseIsSaved) {
+TEST_F(PreBattle, BossTeamClosesWhenDefenseIsSaved) {
+  openBossTeam();
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
   game.click("fightIcon");
 
@@ -513,7 +558,8 @@ TEST_F(BossTeam, ClosesWhenDefenseIsSaved) {
   game.gone("RevampedPreBattleSelectWindow");
 }
 
-TEST_F(BossTeam, MustBeFullForDefense) {
+TEST_F(PreBattle, BossTeamMustBeFullForDefense) {
+  openBossTeam();
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
   removeFromTeam("slot2");
 
@@ -523,52 +569,16 @@ TEST_F(BossTeam, MustBeFullForDefense) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-// In the arena, Voidmaw needs a rest of half a minute.
-struct ArenaTeam : PreBattle {
-  static constexpr int REST = 30;  // seconds
+TEST_F(PreBattle, ArenaTeamStartsEmptyWithRestingPetsAtEndOfRoster) {
+  openArena();
 
-  ArenaTeam() {
-    Editor::openers() = {.heroCooldown =
-                             [this](int, PetPortrait& resting, const Editor::Arena&) {
-                               secondsInRestWindow = toInt(resting.cooldown());
-                               return nullptr;
-                             },
-                         .opponentSelect =
-                             [this](const Record<EventInfoRef>&, const Editor::Arena& state) {
-                               pointsInOpponentWindow = state->points;
-                               return nullptr;
-                             }};
-    open(Choice::ARENA_FIGHT, arena(VOIDMAW, REST));
-  }
-  void chooseTeamWithVoidmaw() {
-    game.drag("roster/Aurorix", "slot1");
-    game.drag("roster/Omegear", "slot2");
-    game.drag("roster/Titanbloom", "slot3");
-    game.click("darkTab");
-    game.drag("roster/Voidmaw", "slot4");
-  }
-
-  struct Standing {
-    int points;
-  };
-  // Answers the request to save the team. The answer contains the player's standing in the arena.
-  void serverSavesArenaTeam(const Standing& standing) {
-    Json savedTeam = team(PetTeam::TYPE_ARENA, slots());
-    savedTeam.update(arenaState(standing.points));
-    answer(EventDALC::EVENT_SAVE_TEAM, savedTeam);
-  }
-
-  int secondsInRestWindow = 0;     // shown when the player clicks a resting pet
-  int pointsInOpponentWindow = 0;  // shown when the player chooses an opponent
-};
-
-TEST_F(ArenaTeam, StartsEmptyWithRestingPetsAtEndOfRoster) {
   game.expect("noteTxt", "WIN STREAK: 3 MULTIPLIER: 1.5x");
   EXPECT_THAT(slots(), ElementsAre(NOBODY, NOBODY, NOBODY, NOBODY));
   EXPECT_EQ(window->pbsContent().getNonTeamPets().back()->uid(), VOIDMAW);
 }
 
-TEST_F(ArenaTeam, CannotFightWhilePetRests) {
+TEST_F(PreBattle, ArenaTeamCannotFightWhilePetRests) {
+  openArena();
   chooseTeamWithVoidmaw();
 
   game.click("fightIcon");
@@ -577,7 +587,8 @@ TEST_F(ArenaTeam, CannotFightWhilePetRests) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-TEST_F(ArenaTeam, ClickOnRestingPetShowsHowLongItRests) {
+TEST_F(PreBattle, ClickOnRestingPetShowsHowLongItRests) {
+  openArena();
   chooseTeamWithVoidmaw();
 
   game.click("slot4");  // Voidmaw
@@ -586,7 +597,8 @@ TEST_F(ArenaTeam, ClickOnRestingPetShowsHowLongItRests) {
   EXPECT_LT(secondsInRestWindow, REST);
 }
 
-TEST_F(ArenaTeam, CanBeSavedAfterRest) {
+TEST_F(PreBattle, ArenaTeamCanBeSavedAfterRest) {
+  openArena();
   chooseTeamWithVoidmaw();
   game.wait(REST * 1000);
 
@@ -596,7 +608,8 @@ TEST_F(ArenaTeam, CanBeSavedAfterRest) {
               ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA, slots())));
 }
 
-TEST_F(ArenaTeam, SeesItsOpponentsWhenItIsSaved) {
+TEST_F(PreBattle, ArenaTeamSeesItsOpponentsWhenItIsSaved) {
+  openArena();
   chooseTeamWithVoidmaw();
   game.wait(REST * 1000);
   game.click("fightIcon");
@@ -607,12 +620,8 @@ TEST_F(ArenaTeam, SeesItsOpponentsWhenItIsSaved) {
   EXPECT_EQ(pointsInOpponentWindow, 7);
 }
 
-// The team has eight slots, but the player has saved only four pets.
-struct DungeonTeam : PreBattle {
-  DungeonTeam() { open(Choice::DAILY_DUNGEON_FIGHT, dungeon(8)); }
-};
-
-TEST_F(DungeonTeam, HasSecondPageForItsLastFourPets) {
+TEST_F(PreBattle, DungeonTeamHasSecondPageForItsLastFourPets) {
+  openDungeon();
   game.expect("teamTxt", "TEAM: 1 of 2");
 
   game.click("teamRightBtn");
@@ -624,7 +633,8 @@ TEST_F(DungeonTeam, HasSecondPageForItsLastFourPets) {
   game.check();
 }
 
-TEST_F(DungeonTeam, IsNotSavedIncompleteIfPlayerDeclines) {
+TEST_F(PreBattle, DungeonTeamIsNotSavedIncompleteIfPlayerDeclines) {
+  openDungeon();
   game.click("fightIcon");
   game.expect("RevampedDialogWindow", "still room on your team");
 
@@ -633,14 +643,16 @@ TEST_F(DungeonTeam, IsNotSavedIncompleteIfPlayerDeclines) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-TEST_F(DungeonTeam, IsSavedIncompleteIfPlayerAgrees) {
+TEST_F(PreBattle, DungeonTeamIsSavedIncompleteIfPlayerAgrees) {
+  openDungeon();
   game.click("fightIcon");
   game.click("yesBtn");
 
   EXPECT_THAT(newRequests(), ElementsAre(saveDungeonTeam(ATTACK_TEAM)));
 }
 
-TEST_F(DungeonTeam, FightsWhenItIsSaved) {
+TEST_F(PreBattle, DungeonTeamFightsWhenItIsSaved) {
+  openDungeon();
   game.click("fightIcon");
   game.click("yesBtn");
   forgetRequests();
