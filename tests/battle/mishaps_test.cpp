@@ -403,10 +403,20 @@ struct SilentHost : WholeBattle {
     Loop::step(60'000);
     game.expect("RevampedDialogWindow", "disconnected");
   }
-  void reconnectToWorkingHost() {
+  // Lets the pending downloads fail now. Otherwise, they would fail during the next test.
+  void TearDown() override {
+    restoreHost();
+    game.skip(60'000);
+    game.wait(1000);
+    WholeBattle::TearDown();
+  }
+  void restoreHost() {
     AppInfo::init(usual);
     host.close();
     game.live = false;
+  }
+  void reconnectToWorkingHost() {
+    restoreHost();
     reconnect();
     game.unseenFlaws();  // forgets the reports about failed downloads
   }
