@@ -125,7 +125,7 @@ TEST_F(HostWithSeveralAddresses, IsReachedAtNextAddressIfFirstIsSilent) {
        {hostWith({silent, listening}), hostWith({silent, silent, refusing, listening})}) {
     SCOPED_TRACE(host);
     connect(host);
-    handleNetwork(50);
+    handleNetwork(50);  // not long enough for a second attempt
     EXPECT_EQ(events_, "");
 
     waitForFurtherAttempts();

@@ -123,6 +123,11 @@ struct Campaign : WithServer {
     player->state()[key] = value;
     server->accounts.save();
   }
+  // Returns the player as the game sees them after the log-in.
+  Ref<Character> characterInGame() {
+    Catalogues::build(client->login);
+    return Character::fromEsObject(loginReply);
+  }
   void setTeam(const std::vector<int>& uids) {
     client->ask(CharacterDALC::SET_TEAM_PETS, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
   }
@@ -207,8 +212,7 @@ Stats statsInGame(const Character& character, int pet) {
 
 TEST_F(Campaign, PetStatsMatchClient) {
   logIn("veteran");
-  Catalogues::build(client->login);
-  const Ref<Character> character = Character::fromEsObject(loginReply);
+  const Ref<Character> character = characterInGame();
   const Json& pets = player->state().at(CHARACTER_PETS);
   ASSERT_THAT(pets, Not(IsEmpty()));
 

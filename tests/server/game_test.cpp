@@ -172,10 +172,10 @@ TEST_F(ProfileOfOther, ShowsStrongestPetsFirst) {
 TEST_F(ProfileOfOther, ShowsEquipmentOfPets) {
   Catalogues::build(client->login);
 
-  const PetData& pet = *CharProfileData::fromEsObject(profile).topPets.at(0);
+  const Ref<PetData> pet = CharProfileData::fromEsObject(profile).topPets.at(0);
 
-  EXPECT_FALSE(pet.equipment().at(1)) << "an empty slot stays empty";
-  EXPECT_TRUE(pet.equipment().at(2));
+  EXPECT_FALSE(pet->equipment().at(1)) << "an empty slot stays empty";
+  EXPECT_TRUE(pet->equipment().at(2));
 }
 
 TEST_F(ProfileOfOther, HidesPrivateData) {
