@@ -487,13 +487,13 @@ TEST_F(Stadium, RewardIsNotAddedToTotalThatIncludesIt) {
 }
 
 TEST_F(Stadium, GoldDoesNotOverflow) {
+  needsNewGame = true;  // afterwards, the player can't receive any more gold
   ASSERT_GT(player().gold(), 0);
   startNodeBattle();
 
   win(results({{BATTLE_GOLD, INT_MAX}, {BATTLE_EXP, INT_MAX}, {BATTLE_BPS, INT_MAX}}));
 
   EXPECT_EQ(player().gold(), INT_MAX);
-  needsNewGame = true;  // later tests expect to receive gold
 }
 
 }  // namespace
