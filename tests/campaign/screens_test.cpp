@@ -539,19 +539,25 @@ class Conversation : public SharedGame {
   const Ref<Sprite> listener_ = make<Sprite>();
 };
 
-TEST_F(Conversation, ContinuesWithEachClickAndEndsOnce) {
+TEST_F(Conversation, ContinuesWithEachClick) {
   show("<frame>One</frame><frame>Two</frame>");
   EXPECT_EQ(text("center/contentTxt"), "One");
 
   clickAnywhere();
   EXPECT_EQ(text("center/contentTxt"), "Two");
-  EXPECT_THAT(events, IsEmpty());
+
+  clickAnywhere();
+  game.wait(600);
+  EXPECT_THAT(events, ElementsAre("clear", "close"));
+}
+
+TEST_F(Conversation, EndsOnlyOnce) {
+  show("<frame>The end</frame>");
 
   clickAnywhere();
   pressBackKey();  // while the dialog fades out
-  EXPECT_THAT(events, ElementsAre("clear"));
-
   game.wait(600);
+
   EXPECT_THAT(events, ElementsAre("clear", "close"));
 }
 

@@ -52,51 +52,6 @@ Ref<Sample> showSample() {
   return sample;
 }
 
-TEST(Check, FailsForEachFlaw) {
-  const struct {
-    const char* flaw;
-    void (*spoil)(Sample& sample);
-  } cases[] = {
-      {"wider than", [](Sample& sample) { sample.text.setText(std::string(30, 'W')); }},
-      {"lines below", [](Sample& sample) { sample.text.setText("one\ntwo\nthree"); }},
-      {"too small",
-       [](Sample& sample) {
-         Util::setButtonText(sample.button, std::string(30, 'e') + " and more");
-       }},
-      {"too small", [](Sample& sample) { sample.text.setScale(0.4); }},
-      {"unfilled mark", [](Sample& sample) { sample.text.setText("Level {0}"); }},
-      {"unfilled mark", [](Sample& sample) { sample.text.setText("Hi %name%"); }},
-      {"off the screen", [](Sample& sample) { sample.button.setY(240); }},
-      {"general/nonsense", [](Sample&) { LangBook::lookupString("general", "nonsense"); }},
-      {"none.png",
-       [](Sample& sample) {
-         sample.add(make<ImageLoader>("none.png", ImageLoader::Options{.width = 40, .height = 40}));
-       }},
-      {"unknown request",
-       [](Sample&) {
-         ServerPlugin::send(ServerObject()
-                                .setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC)
-                                .setInteger(ACTION_TYPE, 999));
-       }},
-      {"no matching child",
-       [](Sample& sample) { Loop::nextFrame(&sample, [&] { sample.child("x"); }); }},
-      {"odd record", [](Sample&) { warnStaff("odd record"); }},
-  };
-  Driver game;
-  game.login("veteran");
-
-  for (const auto& [flaw, spoil] : cases) {
-    const auto sample = showSample();
-    ASSERT_THAT(game.flaws(), IsEmpty()) << "before " << flaw;
-
-    spoil(*sample);
-    game.wait(100);  // errors in the next frame and replies from the server count, too
-
-    EXPECT_THAT([&] { game.check(); }, ThrowsMessage<std::runtime_error>(HasSubstr(flaw)));
-    sample->remove();
-  }
-}
-
 // Shows a Sample in front of the title screen. All tests of a class share one game.
 struct SampleOnTitleScreen : testing::Test {
   static void SetUpTestSuite() {
@@ -112,6 +67,90 @@ struct SampleOnTitleScreen : testing::Test {
   static inline std::unique_ptr<Driver> game;
   const Ref<Sample> sample = showSample();
 };
+
+// Spoils the sample, and expects check() to name the flaw.
+struct Check : SampleOnTitleScreen {
+  static void SetUpTestSuite() {
+    game = std::make_unique<Driver>();
+    game->login("veteran");
+  }
+
+  Check() { EXPECT_THAT(game->flaws(), IsEmpty()); }
+
+  static void expectFlaw(const char* name) {
+    game->wait(100);  // errors in the next frame and replies from the server count, too
+    EXPECT_THAT([] { game->check(); }, ThrowsMessage<std::runtime_error>(HasSubstr(name)));
+  }
+};
+
+TEST_F(Check, FindsTextWithoutEnoughRoom) {
+  sample->text.setText("a line that is wider than its field");
+  expectFlaw("wider than");
+
+  sample->text.setText("one\ntwo\nthree");
+  expectFlaw("lines below");
+}
+
+TEST_F(Check, FindsTinyText) {
+  sample->text.setScale(0.4);
+
+  expectFlaw("too small");
+}
+
+// Buttons shrink a caption until it fits.
+TEST_F(Check, FindsButtonWithTinyCaption) {
+  Util::setButtonText(sample->button, std::string(30, 'e') + " and more");
+
+  expectFlaw("too small");
+}
+
+TEST_F(Check, FindsUnfilledPlaceholder) {
+  sample->text.setText("Level {0}");
+  expectFlaw("unfilled mark");
+
+  sample->text.setText("Hi %name%");
+  expectFlaw("unfilled mark");
+}
+
+TEST_F(Check, FindsButtonOffTheScreen) {
+  sample->button.setY(240);
+
+  expectFlaw("off the screen");
+}
+
+TEST_F(Check, FindsMissingText) {
+  LangBook::lookupString("general", "nonsense");
+
+  expectFlaw("general/nonsense");
+}
+
+TEST_F(Check, FindsMissingPicture) {
+  sample->add(make<ImageLoader>("none.png", ImageLoader::Options{.width = 40, .height = 40}));
+
+  expectFlaw("none.png");
+}
+
+TEST_F(Check, FindsUnknownRequest) {
+  constexpr int unknown = 999;
+
+  ServerPlugin::send(ServerObject()
+                         .setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC)
+                         .setInteger(ACTION_TYPE, unknown));
+
+  expectFlaw("unknown request");
+}
+
+TEST_F(Check, FindsErrorInNextFrame) {
+  Loop::nextFrame(sample, [this] { sample->child("nonsense"); });
+
+  expectFlaw("no matching child");
+}
+
+TEST_F(Check, FindsWarningForStaff) {
+  warnStaff("odd record");
+
+  expectFlaw("odd record");
+}
 
 struct Commands : SampleOnTitleScreen {
   Commands() {

@@ -40,6 +40,13 @@ class MainScreen : public SharedServer {
   // Starts a short battle in the campaign. A transition leads from the main screen to the battle.
   void startBattle() { tellServer("fight veteran 1 0 3"); }  // isle, difficulty, node
 
+  void finishBattle() {
+    game.click("autoPlayBtn");
+    game.until("nextBtn");
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+  }
+
   // Makes the account one that has finished the tutorial. The game receives this at the next login.
   void skipTutorial(const std::string& account) {
     const Json& finishedTutorial = game.account("veteran").state()[EsConstants::TUTORIAL_ALL_RAILS];

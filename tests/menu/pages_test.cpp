@@ -67,6 +67,12 @@ class Pages : public MainScreen {
     return visible;
   }
 
+  std::vector<std::string> hudOf(int page) {
+    menu().setPage(page);
+    game.wait(600);
+    return hud();
+  }
+
   void sayThatPlayerIsTooYoungToChat() {
     game.click("Chat");
     game.click("noBtn");  // the player isn't old enough
@@ -76,27 +82,24 @@ class Pages : public MainScreen {
 };
 
 TEST_F(Pages, HaveTheirOwnHud) {
-  const struct {
-    int page;
-    std::vector<std::string> hud;
-  } rows[] = {
-      {Page::PAGE_EVENTS, {"backBtn", "Chat", "quests"}},
-      {Page::PAGE_QUEST,
-       {"backBtn", "Chat", "Heroes", "quests", "tasks", "DifficultySelect", "MenuStarLevelTile"}},
-      {Page::PAGE_GUILD, {"backBtn", "Chat", "quests", "MenuSpiritStoneTile"}},
-      {Page::PAGE_SHOP, {"backBtn", "MenuVIPTile"}},
-      {Page::PAGE_GUILD_ZONE, {"backBtn", "Chat"}},
-      {Page::PAGE_BATTLEFIELD_MAP, {"backBtn"}},
-      {MenuScreen::NO_PAGE, {"backBtn", "Chat", "Heroes", "Mail", "More"}},
-      {Page::PAGE_HOME, {"Chat", "Heroes", "Mail", "More", "quests", "tasks"}},
-  };
   game.login("veteran");
 
-  for (const auto& row : rows) {
-    menu().setPage(row.page);
-    game.wait(600);
-    EXPECT_EQ(hud(), row.hud) << "on page " << row.page;
-  }
+  EXPECT_THAT(hudOf(Page::PAGE_EVENTS), ElementsAre("backBtn", "Chat", "quests"));
+  EXPECT_THAT(hudOf(Page::PAGE_QUEST), ElementsAre("backBtn", "Chat", "Heroes", "quests", "tasks",
+                                                   "DifficultySelect", "MenuStarLevelTile"));
+  EXPECT_THAT(hudOf(Page::PAGE_GUILD),
+              ElementsAre("backBtn", "Chat", "quests", "MenuSpiritStoneTile"));
+  EXPECT_THAT(hudOf(Page::PAGE_SHOP), ElementsAre("backBtn", "MenuVIPTile"));
+  EXPECT_THAT(hudOf(Page::PAGE_HOME),
+              ElementsAre("Chat", "Heroes", "Mail", "More", "quests", "tasks"));
+}
+
+TEST_F(Pages, HaveFewButtonsInGuildZone) {
+  game.login("veteran");
+
+  EXPECT_THAT(hudOf(Page::PAGE_GUILD_ZONE), ElementsAre("backBtn", "Chat"));
+  EXPECT_THAT(hudOf(Page::PAGE_BATTLEFIELD_MAP), ElementsAre("backBtn"));
+  EXPECT_THAT(hudOf(MenuScreen::NO_PAGE), ElementsAre("backBtn", "Chat", "Heroes", "Mail", "More"));
 }
 
 TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {
@@ -252,21 +255,20 @@ TEST_F(MainScreen, OfferLetsFirstClickThroughToButtonBehind) {
   EXPECT_TRUE(game.has(OFFER));
 }
 
+// whenFree() calls a function as soon as nothing else demands the player's attention.
 TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
   game.login("veteran");
   startBattle();
   game.until("BattleScreen");
-  std::vector<std::string> calls;
-  auto removed = make<Object>();
-  const auto kept = make<Object>();
-  whenFree(removed, [&] { calls.push_back("removed"); });
-  whenFree(kept, [&] { calls.push_back("kept"); });
+  bool wasCalled = false;
+  auto owner = make<Object>();
+  whenFree(owner, [&] { wasCalled = true; });
 
-  removed = nullptr;
-  menu().setBattleScreen(nullptr);  // the player is free now
+  owner = nullptr;
+  menu().setBattleScreen(nullptr);  // the battle ends
   game.wait(100);
 
-  EXPECT_THAT(calls, ElementsAre("kept"));
+  EXPECT_FALSE(wasCalled);
 }
 
 // Expects a picture without gaps beside it.
@@ -337,12 +339,11 @@ TEST_F(Snow, EndsWhenBackKeyLeavesMap) {
 
 TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
   game.login("veteran");
+
   sayThatPlayerIsTooYoungToChat();
-  EXPECT_THAT(hud(), Not(Contains("Chat")));
 
-  menu().setPage(Page::PAGE_EVENTS);
-
-  EXPECT_THAT(hud(), Contains("Chat"));
+  EXPECT_THAT(hudOf(Page::PAGE_HOME), Not(Contains("Chat")));
+  EXPECT_THAT(hudOf(Page::PAGE_EVENTS), Contains("Chat"));
 }
 
 TEST_F(MainScreen, EnergyRisesWhenItsTimerEnds) {

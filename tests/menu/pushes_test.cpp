@@ -327,17 +327,15 @@ class CompletedQuests : public MainScreen {
 TEST_F(CompletedQuests, AreShownAfterBattle) {
   setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
   game.login("veteran");
-  startBattle();
 
-  complete({QUEST});
-  game.until("ability0");  // the transition to the battle has ended
+  startBattle();
+  complete({QUEST});  // while the battle is opening
+  game.until("ability0");
   complete({QUEST, NEXT_QUEST});
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
-  game.click("nextBtn");
+  finishBattle();
   game.until("JobCompletePopup#2");  // there is one for each quest
 }
 
@@ -681,13 +679,6 @@ class FirstWindows : public MainScreen {
   void skipFirstHalfOfTutorial(const std::string& account) {
     Json& firstHalf = game.account(account).state()[TUTORIAL_ALL_RAILS][0];
     firstHalf[TUTORIAL_IS_COMPLETED] = true;
-  }
-
-  void finishBattle() {
-    game.click("autoPlayBtn");
-    game.until("nextBtn");
-    game.click("nextBtn");
-    game.untilGone("BattleScreen");
   }
 
   static constexpr const char* longAgo = "2024-01-01 08:00:00";
