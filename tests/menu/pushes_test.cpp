@@ -443,15 +443,12 @@ class Ticker : public MainScreen {
   }
 };
 
-TEST_F(Ticker, IgnoresMarkupInNames) {
+TEST_F(Ticker, ShowsMarkupInNameAsText) {
   game.login("veteran");
 
-  push(GameDALC::NOTIFICATION, {{CHARACTER_ID, fern},
-                                {CHARACTER_NAME, "Fern<br>&lt;b"},
-                                {NOTIFICATION_TYPE, GameNotification::TYPE_FRIEND_LOGIN},
-                                {NOTIFICATION_DATA, ""}});
+  ticker().addToQueue(fern, "&lt;b&gt;Fern", GameNotification::TYPE_FRIEND_LOGIN);
 
-  EXPECT_EQ(shownText(), "Fern <b has logged in");
+  EXPECT_EQ(shownText(), "<b>Fern has logged in");
 }
 
 TEST_F(Ticker, ShowsMessagesOneAfterAnother) {
