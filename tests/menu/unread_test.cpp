@@ -9,6 +9,7 @@
 #include "dalcs/MailDALC.h"
 #include "es/EsConstants.h"
 #include "model/error/ErrorCode.h"
+#include "model/guild/GuildData.h"
 #include "tests/SharedServer.h"
 #include "tests/guild/SharedGuildGame.h"
 
@@ -19,6 +20,9 @@ using testing::StartsWith;
 
 // The text that a screen shows, next to a button, if a request has failed.
 constexpr const char* COULD_NOT_BE_LOADED = "unreadTxt";
+
+// The command that sends a letter to the player.
+constexpr const char* SEND_LETTER = R"(mail veteran {"mes01": "Gift"})";
 
 // A page or window that shows the answer to a request.
 struct Screen {
@@ -91,7 +95,7 @@ const Screen screens[] = {{.name = "Events",
 class FailedRequest : public SharedGuildGame, public testing::WithParamInterface<Screen> {
  protected:
   FailedRequest() {
-    tellServer(R"(mail veteran {"mes01": "Gift"})");
+    tellServer(SEND_LETTER);
     play(screen.steps);
     game.wait(1000);
   }
@@ -169,7 +173,7 @@ class Loading : public SharedServer {
 
 // After the player has deleted a message, the game requests the remaining ones.
 TEST_F(Loading, FailureHidesOutdatedMail) {
-  tellServer(R"(mail veteran {"mes01": "Gift"})");
+  tellServer(SEND_LETTER);
   game.login("veteran");
   game.click("Mail");
   game.click("viewNewBtn");
@@ -201,12 +205,14 @@ TEST_F(Loading, FailureHidesOutdatedMembers) {
 class MissingPermission : public SharedServer {
  protected:
   MissingPermission() {
-    tellServer("guild veteran MossyPaws 4");
+    joinGuildAs(GuildRankData::RANK_MEMBER);
     game.login("veteran");
     game.click("guildBtn");
     game.click("applications");
     game.click("RevampedDialogWindow/closeBtn");
   }
+
+  void joinGuildAs(int rank) { tellServer("guild veteran MossyPaws " + std::to_string(rank)); }
 };
 
 TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
@@ -226,7 +232,7 @@ TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
 }
 
 TEST_F(MissingPermission, EndsWithPromotion) {
-  tellServer("guild veteran MossyPaws 2");  // officers can see the applications
+  joinGuildAs(GuildRankData::RANK_OFFICER);
 
   game.expect("noApplicationsTxt");
 }
@@ -257,21 +263,27 @@ TEST_F(Loading, IsShownByCircleAfterMoment) {
   EXPECT_EQ(game.find("MailWindow/loadingIcon").alpha(), 1);
 }
 
-TEST_F(Loading, AnswerWithoutDataOffersRetry) {
+TEST_F(Loading, TreasuryWithoutDataOffersRetry) {
   game.login("veteran");
   game.click("guildBtn");
 
   openWithoutData("treasury", GuildDALC::GET_TREASURY_INFO);
+
   game.click("retryBtn");
   game.expect("goldBtn");
-  game.click("closeBtn");
+}
+
+TEST_F(Loading, StoreWithoutDataOffersRetry) {
+  game.login("veteran");
+  game.click("guildBtn");
 
   openWithoutData("trading", GuildDALC::GET_GUILD_STORE_ITEMS);
+
   game.click("retryBtn");
   game.expect("slot0/costTxt");
 }
 
-TEST_F(Loading, ListWithoutDataOffersRetry) {
+TEST_F(Loading, RosterWithoutDataOffersRetry) {
   game.login("veteran");
   game.click("guildBtn");
   game.click("hall");
