@@ -66,6 +66,8 @@ std::vector<ServerObject> sent;     // the requests to the server
 std::vector<std::string> happened;  // what the tutorial has done, such as "start first quest"
 std::vector<std::string> counted;   // the events for analytics
 
+// Replaces what the steps do, for the rest of the program. Tests that play the tutorial in the
+// whole game must therefore run before these.
 class Tutorial : public testing::Test {
  protected:
   Tutorial() {
