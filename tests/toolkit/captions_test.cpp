@@ -62,10 +62,11 @@ TEST_F(Captions, FieldTakesOverLookOfPlaceholder) {
   EXPECT_EQ(field->format().size, 21);
 }
 
-TEST_F(Captions, WheelCanBeDisabledForAllTexts) {
+TEST_F(Captions, WheelCanBeDisabledForNestedTexts) {
   const auto window = make<Sprite>(), inner = make<Sprite>();
   window->add(inner);
   auto& field = inner->add(make<TextField>());
+  ASSERT_TRUE(field.wheelScrolls);
 
   Util::disableTextScrolling(*window);
 

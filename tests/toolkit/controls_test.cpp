@@ -136,8 +136,8 @@ TEST_F(DropdownsInWindow, CloseTheirListTogetherWithWindow) {
   EXPECT_THAT(heard, IsEmpty());
 }
 
-TEST_F(Dropdowns, OpenTheirListBelowInUpperHalfOfScreen) {
-  dropdown.setY(200);
+TEST_F(Dropdowns, OpenTheirListBelowIfThereIsRoom) {
+  dropdown.setY(250);
 
   click(dropdown);
 
@@ -146,7 +146,7 @@ TEST_F(Dropdowns, OpenTheirListBelowInUpperHalfOfScreen) {
   EXPECT_LE(box.bottom(), Droskans::BOUNDS().bottom());
 }
 
-TEST_F(Dropdowns, OpenTheirListAboveInLowerHalfOfScreen) {
+TEST_F(Dropdowns, OpenTheirListAboveIfThereIsNoRoomBelow) {
   dropdown.setY(300);
 
   click(dropdown);
@@ -272,11 +272,11 @@ TEST_F(CheckBoxes, IgnoreClicksWhileDisabled) {
 }
 
 TEST_F(CheckBoxes, OnlyReportClickIfTheyCannotBeChanged) {
-  constexpr bool checked = true, changeable = false;
-  CheckBox& fixed = put(make<CheckBox>("Fixed", checked, changeable), 100, 200);
+  constexpr bool changeable = false;
+  CheckBox& fixed = put(make<CheckBox>("Fixed", CHECKED, changeable), 100, 200);
   listen(fixed, {event::change, event::select});
 
-  click(Point{111, 211});
+  click(Point{mark.x, mark.y + 100});  // this box is 100 units below the other one
 
   EXPECT_TRUE(fixed.checked());
   EXPECT_THAT(heard, ElementsAre("select"));
@@ -294,17 +294,29 @@ struct Sliders : Controls {
 
 TEST_F(Sliders, FollowPointerUntilItIsReleased) {
   press(middle(slider.child("slider")));
-  EXPECT_EQ(slider.currentValue(), START);
-
-  move({LEFT + 42 * STEP, TOP + 200});
+  move({LEFT + 42 * STEP, TOP + 200});  // also works beside the slider
   EXPECT_EQ(slider.currentValue(), 42);
-  move({LEFT + 900, TOP});  // far beyond the end of the track
-  EXPECT_EQ(slider.currentValue(), 100);
 
   release();
   move({LEFT + 25 * STEP, TOP});
+  EXPECT_EQ(slider.currentValue(), 42);
+}
+
+TEST_F(Sliders, StopAtEndOfTheirTrack) {
+  const double farBeyondEnd = LEFT + 900;
+
+  press(middle(slider.child("slider")));
+  move({farBeyondEnd, TOP});
+
   EXPECT_EQ(slider.currentValue(), 100);
-  EXPECT_THAT(heard, ElementsAre("change", "change"));
+}
+
+TEST_F(Sliders, ReportChangeOnlyWhenTheyMove) {
+  press(middle(slider.child("slider")));
+  EXPECT_THAT(heard, IsEmpty());
+
+  move({LEFT + 42 * STEP, TOP});
+  EXPECT_THAT(heard, ElementsAre("change"));
 }
 
 TEST_F(Sliders, JumpToClickNearTheirTrack) {
@@ -450,7 +462,7 @@ TEST_F(Countdowns, NeverCompleteBeforeTheirDate) {
 }
 
 TEST_F(Countdowns, CanShowNumbersThatFallQuickly) {
-  constexpr double tick = 25, step = 300;
+  constexpr double tick = 25, step = 300;  // falls by 300 every 25 milliseconds
   const auto gold = make<CountDownTimer>(field, Util::numberFormat, tick, step);
   gold->setCountDown(1000);
 
@@ -465,35 +477,36 @@ struct ToolTips : Controls {
   ToolTips() {
     Util::addToolTip(&tile, [this] { ++shown; });
   }
+  static constexpr double DELAY = 300;  // milliseconds until a tooltip appears
   const Point onTile{120, 120}, elsewhere{10, 10};
   Sprite& tile = put(rectangle({0, 0, 50, 50}), 100, 100);
   int shown = 0;
 };
 
-TEST_F(ToolTips, AppearOnceDuringLongPress) {
+TEST_F(ToolTips, AppearOnceForEachLongPress) {
   press(onTile);
-  wait(301);
+  wait(DELAY + 1);
   EXPECT_EQ(shown, 1);
 
   release();
-  wait(500);
+  wait(2 * DELAY);
   EXPECT_EQ(shown, 1);
 }
 
 TEST_F(ToolTips, DoNotAppearAfterClick) {
   press(onTile);
-  wait(200);
+  wait(DELAY / 2);
   release();
-  wait(500);
+  wait(2 * DELAY);
 
   EXPECT_EQ(shown, 0);
 }
 
 TEST_F(ToolTips, DoNotAppearIfPointerLeaves) {
   press(onTile);
-  wait(200);
+  wait(DELAY / 2);
   move(elsewhere);
-  wait(500);
+  wait(2 * DELAY);
 
   EXPECT_EQ(shown, 0);
 }
@@ -609,17 +622,16 @@ struct SkinnedButtons : Controls {
 };
 
 TEST_F(SkinnedButtons, ChangeTheirLookWithPointer) {
-  constexpr double normalSize = 1;
   move(onButton);
   EXPECT_EQ(skin->color().redOffset, 20);  // brighter
 
   press(onButton);
   EXPECT_EQ(skin->color().redOffset, -20);  // darker
-  EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95 * normalSize);
+  EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95);  // slightly smaller
 
   move(elsewhere);
   EXPECT_EQ(skin->color().redOffset, 0);
-  EXPECT_EQ(skin->squeeze(), normalSize);
+  EXPECT_EQ(skin->squeeze(), 1);
 }
 
 TEST_F(SkinnedButtons, AreNotClickedIfPointerIsReleasedElsewhere) {

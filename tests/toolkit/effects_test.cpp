@@ -246,10 +246,11 @@ TEST_F(ButtonCaptions, StayInMiddleOfResizedButton) {
 struct Prices : Effects {
   Prices() { layer.add(sprite).setPosition(300, 300); }
   DisplayObject* icon() const { return button.states()[0]->find("textIcon"); }
-  // Returns the left edge of the last characters of the caption.
-  double leftOfLast(int characters) const {
+  // Returns the left edge of the text with which the caption ends.
+  double leftEdgeOf(const std::string& end) const {
     const TextField& caption = *Util::getTextField(button.states()[0]);
-    return caption.x() + caption.characterBounds(caption.length() - characters)->x;
+    const int start = caption.length() - static_cast<int>(end.size());
+    return caption.x() + caption.characterBounds(start)->x;
   }
 
   const Ref<Sprite> sprite = Art::create("StandardGreenButton");
@@ -263,7 +264,7 @@ TEST_F(Prices, ShowCurrencyIconBeforeNumber) {
 
   EXPECT_TRUE(Util::getButtonText(button).ends_with(price));
   ASSERT_TRUE(icon());
-  EXPECT_LT(icon()->x(), leftOfLast(std::ssize(price)));
+  EXPECT_LT(icon()->x(), leftEdgeOf(price));
 }
 
 TEST_F(Prices, HaveNoIconIfFree) {
@@ -304,13 +305,22 @@ struct Placeholders : Effects {
 };
 
 TEST_F(Placeholders, GiveTheirPlaceAndSizeToObject) {
+  const int index = holder->indexOf(area);
+  const double width = area->width();
+
   Util::usePlaceHolder(area, box);
 
-  EXPECT_EQ(holder->indexOf(box), 1);
   EXPECT_FALSE(area->parent());
-  const Point roundedPosition{10, 21};
-  EXPECT_EQ(box->position(), roundedPosition);
-  EXPECT_EQ(box->width(), 60);
+  EXPECT_EQ(holder->indexOf(box), index);
+  EXPECT_EQ(box->width(), width);
+}
+
+TEST_F(Placeholders, PutObjectOnWholePixels) {
+  area->setPosition(10.4, 20.6);
+
+  Util::usePlaceHolder(area, box);
+
+  EXPECT_EQ(box->position(), (Point{10, 21}));
 }
 
 TEST_F(Placeholders, StayIfThereIsNoObject) {
@@ -385,14 +395,15 @@ TEST_F(Effects, OnlyWindowedPagesStandAtCenter) {
   EXPECT_EQ(partOfScreen->position(), Point{});
 }
 
+// The menu closes a page that dispatches event::clear.
 TEST_F(Effects, BackKeyLeavesPage) {
   const auto page = make<Page>(Page::PAGE_SHOP);
-  int left = 0;
-  page->on(event::clear, nullptr, [&] { ++left; });
+  int closed = 0;
+  page->on(event::clear, nullptr, [&] { ++closed; });
 
   EXPECT_TRUE(page->doBack());
 
-  EXPECT_EQ(left, 1);
+  EXPECT_EQ(closed, 1);
 }
 
 TEST_F(Effects, RemovingObjectRemovesDescendants) {

@@ -22,6 +22,8 @@ struct Errors : Screen {
   void fail(const std::string& what, int times = 1) {
     for (int i = 0; i < times; ++i) tracker.trackError(std::runtime_error(what));
   }
+  // Returns the first error of the latest report.
+  static const ServerObject& latestError() { return reports.back().at(0); }
   // Returns how often each error of a report has occurred.
   static std::vector<int> countsIn(const Report& report) {
     std::vector<int> counts;
@@ -73,25 +75,27 @@ TEST_F(NextTwoErrors, AreCountedIfTheyAreEqual) {
   EXPECT_THAT(countsIn(reports.back()), ElementsAre(times));
 }
 
-// Long texts are cut, so a difference at their end is lost.
+// Long texts are cut. Errors that differ only in the lost part are counted as the same.
 TEST_F(NextTwoErrors, AreEqualIfTheirLongTextsBeginAlike) {
   const std::string longText(3000, 'x');
 
   fail(longText + "1");
   fail(longText + "2");
 
-  EXPECT_THAT(countsIn(reports.back()), ElementsAre(2));
+  constexpr int times = 2;
+  EXPECT_THAT(countsIn(reports.back()), ElementsAre(times));
 }
 
 TEST_F(Errors, WaitForConnection) {
+  constexpr int times = 4;
   Droskans::setDisconnected(true);
-  fail("a", 4);
+  fail("a", times);
   EXPECT_TRUE(reports.empty());
 
   Droskans::setDisconnected(false);
   fail("b");
   ASSERT_EQ(reports.size(), 1u);
-  EXPECT_THAT(countsIn(reports[0]), ElementsAre(4, 1));
+  EXPECT_THAT(countsIn(reports[0]), ElementsAre(times, 1));
 }
 
 // Throws an error after this many nested calls.
@@ -191,14 +195,12 @@ TEST_F(Errors, ContainTypeAndContext) {
 
 // Each tracker reports its first error at once.
 TEST_F(Errors, ContainStackTraceOfEventOnlyOnRequest) {
-  constexpr bool withTrace = true;
-
   ErrorTracker().trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
-  ErrorTracker().trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory", withTrace);
+  EXPECT_FALSE(latestError().has(ERR_LOG_STACK_TRACE));
 
-  const ServerObject &bare = reports.at(0)[0], &traced = reports.at(1)[0];
-  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE));
-  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr(THIS_PROGRAM));
+  constexpr bool withTrace = true;
+  ErrorTracker().trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory", withTrace);
+  EXPECT_THAT(latestError().getString(ERR_LOG_STACK_TRACE), HasSubstr(THIS_PROGRAM));
 }
 
 TEST_F(Errors, OmitEmptyContext) {

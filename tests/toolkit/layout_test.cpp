@@ -15,7 +15,24 @@ struct Layout : Screen {
 // Elements are designed for a screen of 800 x 480 units. Larger screens are scaled, and show
 // additional units at two of their sides.
 struct Repositioned : Layout {
-  // Returns how far an element moves from its place in the design.
+  using Positions = std::array<int, 3>;
+  static constexpr Positions LEFT{Util::POSITION_TOP_LEFT, Util::POSITION_LEFT_CENTER,
+                                  Util::POSITION_BOTTOM_LEFT};
+  static constexpr Positions CENTER{Util::POSITION_TOP_CENTER, Util::POSITION_CENTER,
+                                    Util::POSITION_BOTTOM_CENTER};
+  static constexpr Positions RIGHT{Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER_RIGHT,
+                                   Util::POSITION_BOTTOM_RIGHT};
+  static constexpr Positions TOP{Util::POSITION_TOP_LEFT, Util::POSITION_TOP_CENTER,
+                                 Util::POSITION_TOP_RIGHT};
+  static constexpr Positions MIDDLE{Util::POSITION_LEFT_CENTER, Util::POSITION_CENTER,
+                                    Util::POSITION_CENTER_RIGHT};
+  static constexpr Positions BOTTOM{Util::POSITION_BOTTOM_LEFT, Util::POSITION_BOTTOM_CENTER,
+                                    Util::POSITION_BOTTOM_RIGHT};
+
+  // Elements at these positions must move this far from their place in the design.
+  static void expectShift(const Positions& positions, Point expected) {
+    for (int position : positions) EXPECT_EQ(shiftOf(position), expected) << position;
+  }
   static Point shiftOf(int position) {
     constexpr Point place{20, 30};
     const auto element = make<Sprite>();
@@ -26,31 +43,29 @@ struct Repositioned : Layout {
 };
 
 TEST_F(Repositioned, ElementsKeepDistanceFromTheirEdgeOnWideScreen) {
-  constexpr int scale = 2, extraWidth = 400;
-  resize(scale * (800 + extraWidth), scale * 480);
+  constexpr int extraWidth = 400;
+  resize(800 + extraWidth, 480);
 
-  for (int left : {Util::POSITION_TOP_LEFT, Util::POSITION_LEFT_CENTER, Util::POSITION_BOTTOM_LEFT})
-    EXPECT_EQ(shiftOf(left), Point{});
-  for (int middle :
-       {Util::POSITION_TOP_CENTER, Util::POSITION_CENTER, Util::POSITION_BOTTOM_CENTER})
-    EXPECT_EQ(shiftOf(middle), (Point{extraWidth / 2, 0}));
-  for (int right :
-       {Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER_RIGHT, Util::POSITION_BOTTOM_RIGHT})
-    EXPECT_EQ(shiftOf(right), (Point{extraWidth, 0}));
+  expectShift(LEFT, {0, 0});
+  expectShift(CENTER, {extraWidth / 2, 0});
+  expectShift(RIGHT, {extraWidth, 0});
 }
 
 TEST_F(Repositioned, ElementsKeepDistanceFromTheirEdgeOnTallScreen) {
   constexpr int extraHeight = 220;
   resize(800, 480 + extraHeight);
 
-  for (int top : {Util::POSITION_TOP_LEFT, Util::POSITION_TOP_CENTER, Util::POSITION_TOP_RIGHT})
-    EXPECT_EQ(shiftOf(top), Point{});
-  for (int middle :
-       {Util::POSITION_LEFT_CENTER, Util::POSITION_CENTER, Util::POSITION_CENTER_RIGHT})
-    EXPECT_EQ(shiftOf(middle), (Point{0, extraHeight / 2}));
-  for (int bottom :
-       {Util::POSITION_BOTTOM_LEFT, Util::POSITION_BOTTOM_CENTER, Util::POSITION_BOTTOM_RIGHT})
-    EXPECT_EQ(shiftOf(bottom), (Point{0, extraHeight}));
+  expectShift(TOP, {0, 0});
+  expectShift(MIDDLE, {0, extraHeight / 2});
+  expectShift(BOTTOM, {0, extraHeight});
+}
+
+TEST_F(Repositioned, ElementsStayInPlaceOnLargerScreenOfSameShape) {
+  constexpr int scale = 2;
+
+  resize(scale * 800, scale * 480);
+
+  expectShift(RIGHT, {0, 0});
 }
 
 TEST_F(Repositioned, ElementsStayInPlaceForUnknownPosition) {

@@ -77,13 +77,12 @@ TEST_F(ScrollBars, ReportNoChangesWhileThumbRestsAtEnd) {
   const Point grip = middle(thumb());
   press(grip);
   move({grip.x, grip.y + 500});
-  move({grip.x, grip.y + 510});  // once more, the bar reports that the thumb has stopped
-  changes = 0;
+  move({grip.x, grip.y + 510});  // reported as well, although the thumb is already at the end
+  const int before = changes;
 
   move({grip.x, grip.y + 520});
-  move({grip.x, grip.y + 530});
 
-  EXPECT_EQ(changes, 0);
+  EXPECT_EQ(changes, before);
 }
 
 TEST_F(ScrollBars, ClickBelowThumbScrollsDown) {
@@ -298,15 +297,14 @@ TEST_F(Lists, CanBeEmptied) {
   EXPECT_EQ(rows->count(), 0);
 }
 
-TEST_F(Lists, ScrollWithoutClickingWhenDragged) {
-  list({.pitch = 40}, 1000);
+TEST_F(Lists, ScrollWithoutClickWhenDragged) {
+  const auto rows = list({.pitch = 40}, 100);
+  const Point top{150, 50}, bottom{150, 190};
 
-  drag({20, 190}, {20, 90});
-  wait(1200);
+  drag(bottom, top);
+
+  EXPECT_GT(rows->scrollBar().scrollPosition(), 0);
   EXPECT_THAT(clicked, ElementsAre());
-
-  click({150, 110});  // row 2 before the drag
-  EXPECT_THAT(clicked, ElementsAre(testing::Gt(2)));
 }
 
 TEST_F(Lists, FollowPointerAtAnyScale) {
@@ -321,18 +319,33 @@ TEST_F(Lists, FollowPointerAtAnyScale) {
   EXPECT_DOUBLE_EQ(top(), before - 60);
 }
 
-TEST_F(Lists, StopWithoutClickWhenTouchedWhileMoving) {
-  const auto rows = list({.pitch = 40}, 100);
-  const Point top{150, 50}, bottom{150, 190};
-  drag(bottom, top);
-  wait(100);  // the list keeps moving after the release
+// A list keeps moving for a moment after the player has dragged it.
+struct MovingList : Lists {
+  MovingList() {
+    drag({150, 190}, {150, 50});
+    wait(100);
+  }
+  const Point onRow{150, 100};
+  const Ref<RowList> rows = list({.pitch = 40}, 100);
+};
+
+TEST_F(MovingList, StopsWithoutClickWhenTouched) {
   const double position = rows->scrollBar().scrollPosition();
 
-  click(top);
+  click(onRow);
   wait(1000);
 
   EXPECT_EQ(rows->scrollBar().scrollPosition(), position);
   EXPECT_THAT(clicked, ElementsAre());
+}
+
+TEST_F(MovingList, CanBeClickedOnceItHasStopped) {
+  click(onRow);  // stops the list
+  wait(1000);
+
+  click(onRow);
+
+  EXPECT_THAT(clicked, testing::SizeIs(1));
 }
 
 TEST_F(Lists, ScrollWhenWheelTurnsOverTheirBar) {
@@ -412,26 +425,27 @@ struct PlayerLists : Lists {
       return tile;
     });
   }
+  static constexpr double PAUSE = 500;  // long enough, so that clicks count again
   const Point firstVisibleRow{150, 10}, secondVisibleRow{150, 50};
   const Ref<RowList> rows = list({.pitch = 40}, 0);
 };
 
 TEST_F(PlayerLists, IgnoreClicksRightAfterPlayersMoved) {
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
-  wait(500);
+  wait(PAUSE);
 
   show({2, 3, 4, 5, 6, 7, 8, 9});
   click(firstVisibleRow);
   EXPECT_THAT(clicked, ElementsAre());
 
-  wait(600);
+  wait(PAUSE);
   click(firstVisibleRow);
   EXPECT_THAT(clicked, ElementsAre(2));
 }
 
 TEST_F(PlayerLists, AcceptClicksIfPlayersAreTheSameAsBefore) {
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
-  wait(500);
+  wait(PAUSE);
 
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
   click(secondVisibleRow);
@@ -444,7 +458,7 @@ TEST_F(PlayerLists, KeepScrollPositionWhenPlayersChange) {
   rows->scrollTo(2);  // to player 3
 
   show({1, 2, 4, 5, 6, 7, 8, 9});  // player 3 has left, so player 4 moves up
-  wait(600);
+  wait(PAUSE);
   click(firstVisibleRow);
 
   EXPECT_THAT(clicked, ElementsAre(4));
@@ -477,12 +491,12 @@ TEST_F(Panels, KnowWhetherPartOfObjectIsInside) {
 TEST_F(Panels, HidePartsOutsideFromClicks) {
   int clicks = 0;
   tile->on(event::click, nullptr, [&] { ++clicks; });
-  tile->setY(30);
+  tile->setY(HEIGHT / 2);  // so that its lower half is outside
 
-  click({50, 60});  // on the tile, but below the panel
+  click({50, HEIGHT + 10});
   EXPECT_EQ(clicks, 0);
 
-  click({50, 40});
+  click({50, HEIGHT - 10});
   EXPECT_EQ(clicks, 1);
 }
 

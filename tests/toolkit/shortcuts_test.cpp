@@ -23,6 +23,7 @@ struct Shortcuts : Screen {
   }
   Shortcuts() {
     Character::setCurrent(player);
+    sent = {};
     DataAccess::transport = [](const ServerObject& request) { sent = request; };
     askHooks() = {.showErrorCode = [this](int code, bool) { note("error", code); }};
     DialogManager::openers() = {
@@ -84,7 +85,7 @@ struct Shortcuts : Screen {
   }
   int lastLayer() { return container->layerOf(DialogManager::getLastDialog()); }
 
-  static inline ServerObject sent;
+  static inline ServerObject sent;  // the last request
   std::vector<std::string> notes;
   const Ref<Character> player = make<Character>(7, "Rowan");
 };
@@ -179,26 +180,37 @@ struct OpenShop : Shortcuts {
   BasicTabbedWindow* shop;
 };
 
-TEST_F(OpenShop, ClosesWindowAboveWhenOpenedAgain) {
-  DialogManager::showDialog(plainWindow(), shop);
-  wait(600);
+TEST_F(OpenShop, ShowsRequestedTabWhenOpenedAgain) {
+  DialogManager::openShopPage(CREDITS);
 
-  DialogManager::purchaseCredits();
-  wait(600);
-
-  EXPECT_EQ(DialogManager::getLastDialog(), shop);
   EXPECT_EQ(shop->selectedTabIndex(), CREDITS);
+  EXPECT_THAT(notes, ElementsAre("shop 1")) << "the same window";
 }
 
-// Each window hides the one below it. If they close one after the other, the hidden ones flicker.
-TEST_F(OpenShop, ClosesHiddenWindowsWithoutShowingThem) {
-  const auto bundle = plainWindow(), reward = plainWindow();
-  DialogManager::showDialog(bundle, shop);
-  DialogManager::showDialog(reward, bundle);
+// The player looks at a bundle in the shop, and at a reward in the bundle. Each window hides the
+// one below it.
+struct CoveredShop : OpenShop {
+  CoveredShop() {
+    DialogManager::showDialog(bundle, shop);
+    DialogManager::showDialog(reward, bundle);
+    wait(600);
+  }
+  const Ref<BasicWindow> bundle = plainWindow(), reward = plainWindow();
+};
 
-  DialogManager::purchaseCredits();
+TEST_F(CoveredShop, ClosesWindowsAboveWhenOpenedAgain) {
+  DialogManager::openShopPage(CREDITS);
+  wait(600);
 
   EXPECT_TRUE(shop->visible());
+  EXPECT_FALSE(bundle->stage());
+  EXPECT_FALSE(reward->stage());
+}
+
+// If the reward closed first, the bundle would appear for a moment.
+TEST_F(CoveredShop, DoesNotShowHiddenWindowWhileItCloses) {
+  DialogManager::openShopPage(CREDITS);
+
   EXPECT_FALSE(bundle->visible());
 }
 
@@ -247,14 +259,19 @@ TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
   EXPECT_THAT(notes, ElementsAre("profile 12"));
 }
 
-TEST_F(Shortcuts, ErrorReplacesUnknownProfile) {
-  constexpr int error = 13;
+TEST_F(Shortcuts, ProfilesAreFoundByIdOfCharacter) {
   DialogManager::showPublicProfile(12);
+
   EXPECT_EQ(sent.getInteger(CHARACTER_ID), 12);
+}
+
+TEST_F(Shortcuts, UnknownProfileLeadsToError) {
+  constexpr int unknownPlayer = 12, error = 13;
+  DialogManager::showPublicProfile(unknownPlayer);
 
   answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject().setInteger(ACTION_ERROR, error));
 
-  EXPECT_THAT(notes, ElementsAre("error 13"));
+  EXPECT_THAT(notes, ElementsAre("error " + std::to_string(error)));
 }
 
 struct Boosts : Shortcuts {
@@ -264,6 +281,10 @@ struct Boosts : Shortcuts {
   }
   static RevampedDialogWindow& question() {
     return dynamic_cast<RevampedDialogWindow&>(*DialogManager::getLastDialog());
+  }
+  void clickYes() {
+    wait(600);  // until the question has opened
+    click(question().yesBtn());
   }
   static std::string questionText() {
     const auto& panel = dynamic_cast<Panel&>(question().content());
@@ -298,14 +319,11 @@ TEST_F(Boosts, DoNotMentionThoseThatHaveEnded) {
   EXPECT_THAT(questionText(), Not(HasSubstr("Learning")));
 }
 
-// The player has to confirm because another boost would end.
-TEST_F(Boosts, AreUsedAfterConfirmation) {
-  player->setTimedModifiers({running(fortune, 9000)});
+TEST_F(Boosts, AreUsedOnlyAfterConfirmation) {
   DialogManager::doUseItem(luck);
-  wait(600);
+  EXPECT_FALSE(sent.has(ITEM_ID));
 
-  click(question().yesBtn());
-
+  clickYes();
   EXPECT_EQ(sent.getInteger(ITEM_ID), luck->id());
 }
 
@@ -318,8 +336,7 @@ struct PotionsOfLuck : Boosts {
   // Uses one of them. The server accepts it.
   void useOne() {
     DialogManager::doUseItem(luck);
-    wait(600);
-    click(question().yesBtn());
+    clickYes();
 
     const auto nowRunning =
         ServerObject().setInteger(ITEM_ID, luck->id()).setNumber(ITEM_MILLISECONDS, 9000);

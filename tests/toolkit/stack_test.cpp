@@ -223,16 +223,29 @@ TEST_F(OpenWindows, IgnoreClicksWhileTheyFadeIn) {
   EXPECT_TRUE(window->leaving);
 }
 
-TEST_F(OpenWindows, StayDisabledAfterSlidingIn) {
-  const auto window = open();
+// A window that was disabled while it slid in.
+struct DisabledWindow : OpenWindows {
+  DisabledWindow() {
+    window->on(event::click, stage, [this] { ++clicks; });
+    window->disable();
+    wait(TIME_TO_SLIDE);
+  }
+  const Ref<BasicWindow> window = open();
   int clicks = 0;
-  window->on(event::click, stage, [&] { ++clicks; });
+};
 
-  window->disable();
-  wait(TIME_TO_SLIDE);
+TEST_F(DisabledWindow, IgnoresClicks) {
   click(*window);
 
   EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(DisabledWindow, CanBeClickedOnceItIsEnabledAgain) {
+  window->enable();
+
+  click(*window);
+
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(OpenWindows, NoLongerCountWhileSlidingOut) {
@@ -296,11 +309,12 @@ TEST_F(Loading, EndsSessionAfterMinuteWithoutAnswer) {
 }
 
 TEST_F(Loading, RestartsTimeLimitWithEachRequest) {
+  constexpr double mostOfMinute = 40'000;
   DialogManager::showLoading();
-  wait(40'000);
+  wait(mostOfMinute);
 
   DialogManager::showLoading();
-  wait(40'000);
+  wait(mostOfMinute);
 
   EXPECT_EQ(timeouts, 0);
   EXPECT_EQ(windows(), 1);

@@ -114,14 +114,17 @@ TEST_F(TwoColumns, CanShowSameTilesAgain) {
 
 TEST_F(TwoColumns, GiveHeadingsRowOfTheirOwn) {
   constexpr int heading = 1;
-  constexpr double height = 20;  // of the heading
-  const auto headingHeight = [](int index) { return index == heading ? height : 0; };
+  constexpr double headingHeight = 20,
+                   usualHeight = 0;  // 0 stands for the height of the list's rows
+  const auto heightOf = [](int index) { return index == heading ? headingHeight : usualHeight; };
 
-  list.setRows(3, tile, headingHeight);
+  list.setRows(3, tile, heightOf);
 
-  EXPECT_EQ(middle(*list.row(0)), (Point{LEFT, ROW / 2}));
-  EXPECT_EQ(middle(*list.row(heading)), (Point{MIDDLE, ROW + height / 2}));
-  EXPECT_EQ(middle(*list.row(2)), (Point{LEFT, ROW + height + ROW / 2}));
+  const Point above = middle(*list.row(0)), title = middle(*list.row(heading));
+  const Point below = middle(*list.row(2));
+  EXPECT_EQ(title.x, MIDDLE);
+  EXPECT_EQ(title.y - above.y, ROW / 2 + headingHeight / 2);
+  EXPECT_EQ(below.y - title.y, headingHeight / 2 + ROW / 2);
 }
 
 TEST_F(TwoColumns, KeepScrollPositionWhenRefilled) {
@@ -526,16 +529,15 @@ TEST_F(Toolkit, ValueBarCompletesInterruptedAnimation) {
   EXPECT_TRUE(isDone);
 }
 
-// A field owns the countdown that it shows.
 TEST_F(Toolkit, FieldShowsOnlyLatestCountdown) {
   TextField& field = show(make<TextField>());
   make<CountDownTimer>(&field)->setCountDown(50);
   wait(500);
 
   make<CountDownTimer>(&field)->setCountDown(10);
-  wait(2000);
+  wait(700);  // the first countdown would have reached 49 now
 
-  EXPECT_EQ(field.text(), "0:08");
+  EXPECT_EQ(field.text(), "0:10");
 }
 
 TEST_F(Toolkit, CountdownLivesAsLongAsItsField) {
@@ -587,16 +589,15 @@ TEST_F(Toolkit, CaptionsAreCapitalizedInEveryLanguage) {
     EXPECT_EQ(Util::upperCase(text), capitals);
 }
 
-TEST_F(Toolkit, BackdropLetsClicksThroughItsHole) {
+TEST_F(Toolkit, BackdropLetsClicksThroughOnlyItsHole) {
   Sprite& page = show(rectangle({0, 0, 800, 480}));
   int clicks = 0;
   page.on(event::click, nullptr, [&] { ++clicks; });
   Sprite& hole = page.add(rectangle({100, 100, 50, 50}));
+  show(make<GameSprite>()).addBGAroundDropdownParent(&hole);  // covers the rest of the page
 
-  // Covers the page, except for the hole.
-  show(make<GameSprite>()).addBGAroundDropdownParent(&hole);
-
-  click(Point{300, 300});
+  const Point left{50, 125}, right{200, 125}, above{125, 50}, below{125, 200};
+  for (const Point& beside : {left, right, above, below}) click(beside);
   EXPECT_EQ(clicks, 0);
 
   click(hole);

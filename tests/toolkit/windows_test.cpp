@@ -46,28 +46,29 @@ struct Windows : Screen {
 };
 
 struct Frames : Windows {
-  // Opens a window with this frame and a strip of buttons.
+  // Opens a window with this type of frame and a button.
   Ref<BasicWindow> openWithFrame(const std::string& type) {
-    const auto window =
-        open({.backgroundPanelType = type, .bottomContents = Art::create("StandardOrangeButton")});
-    return window;
+    return open(
+        {.backgroundPanelType = type, .bottomContents = Art::create("StandardOrangeButton")});
   }
-  const std::vector<std::string> withStrip = {
+  // Types of frames with and without room for buttons below the content.
+  const std::vector<std::string> withButtons = {
       BasicWindowConstants::panelBlue, BasicWindowConstants::panelEmerald,
       BasicWindowConstants::panelSlanted, BasicWindowConstants::panelPlain, ""};
-  const std::string withoutStrip = BasicWindowConstants::panelSmall;
+  const std::string withoutButtons = BasicWindowConstants::panelSmall;
 };
 
 TEST_F(Frames, HoldTitleAboveContentAboveButtons) {
-  for (const std::string& type : withStrip) {
+  for (const std::string& type : withButtons) {
     SCOPED_TRACE(type);
     const auto window = openWithFrame(type);
-    const Rect frame = box(window->background()), content = box(window->content());
-    const Rect title = box(window->child("titleTxt")), buttons = box(window->bottomContent());
+    const Rect title = box(window->child("titleTxt"));
+    const Rect content = box(window->content());
+    const Rect buttons = box(window->bottomContent());
 
-    for (const Rect& part : {title, content, buttons}) EXPECT_TRUE(holds(frame, part));
     EXPECT_LT(title.bottom(), content.y);
     EXPECT_LT(content.bottom(), buttons.y);
+    EXPECT_TRUE(holds(box(window->background()), title.united(content).united(buttons)));
 
     window->remove();
   }
@@ -81,8 +82,8 @@ TEST_F(Frames, HaveCloseButtonBesideContent) {
   EXPECT_FALSE(closeButton.intersects(box(window->content())));
 }
 
-TEST_F(Frames, HideButtonsThatHaveNoStrip) {
-  const auto window = openWithFrame(withoutStrip);
+TEST_F(Frames, HideButtonsIfTheyHaveNoRoomForThem) {
+  const auto window = openWithFrame(withoutButtons);
 
   EXPECT_FALSE(window->bottomContent().visible());
   EXPECT_TRUE(holds(box(window->background()), box(window->content())));
@@ -203,10 +204,10 @@ TEST_F(Windows, StayCenteredWhenScreenChanges) {
   }
 }
 
-// A window slides back into its place when the window above it closes.
 TEST_F(Windows, ReachNewCenterIfScreenChangesWhileTheySlide) {
   const auto parent = open();
-  open({}, parent)->close();
+  const auto child = open({}, parent);
+  child->close();  // now, the parent slides back into its place
   wait(100);
 
   resize(1920, 1080);
@@ -334,12 +335,21 @@ TEST_F(Tabs, IgnoreUnknownIndex) {
   EXPECT_THAT(window->chosen, IsEmpty());
 }
 
-TEST_F(Tabs, KeepSingleGlowUntilItIsTurnedOff) {
+TEST_F(Tabs, HaveOnlyOneGlow) {
   RevampedTab& tab = *window->tab(2);
   const int countWithoutGlow = tab.count();
 
   tab.setGlow(true);
   tab.setGlow(true);
+
+  EXPECT_EQ(tab.count(), countWithoutGlow + 1);
+}
+
+TEST_F(Tabs, KeepTheirGlowWhenClicked) {
+  RevampedTab& tab = *window->tab(2);
+  const int countWithoutGlow = tab.count();
+  tab.setGlow(true);
+
   click(tab);
   EXPECT_EQ(tab.count(), countWithoutGlow + 1);
 
