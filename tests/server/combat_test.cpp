@@ -7,7 +7,7 @@
 
 using namespace localserver;
 using namespace EsConstants;
-using testing::Contains, testing::Each, testing::ElementsAre, testing::IsEmpty;
+using testing::Each, testing::ElementsAre, testing::IsEmpty;
 using Place = Combat::Place;
 
 namespace {
@@ -184,9 +184,9 @@ struct Match : Combat {
     use("hit", target);
     return before - health(target);
   }
-  // The enemies hit a pet in each of their turns, while its own team rests. Returns the damage of
-  // each hit.
-  std::vector<int> takeHits(int count, Place target = FRIEND) {
+  // Lets the enemies hit this pet in each of their turns, while its own team rests. Returns the
+  // damage of each hit.
+  std::vector<int> letEnemiesHit(Place target, int count) {
     std::vector<int> damage;
     for (int i = 0; i < count; ++i) {
       if (turn() == FRIEND.side) use("rest");
@@ -195,7 +195,7 @@ struct Match : Combat {
     return damage;
   }
   // Lets each pet rest when its turn comes. Returns the pets in the order in which they acted.
-  std::vector<Place> restInTurn(int turns) {
+  std::vector<Place> letPetsRest(int turns) {
     std::vector<Place> order;
     for (int i = 0; i < turns; ++i) {
       order.push_back(actingPet());
@@ -296,7 +296,7 @@ TEST(CombatReport, ListsEffectsOfHitInReplayOrder) {
 TEST(CombatReport, ShowsWhoUsedWhichSkill) {
   Match match;
 
-  match.as(FRIEND).use("spell", ENEMY);
+  match.as(FRIEND).use("spell", ENEMY);  // takes two turns to recharge
 
   const Json action = match.takeAction(BattleAction::SKILL);
   EXPECT_EQ(placeIn(action), FRIEND);
@@ -329,15 +329,25 @@ TEST(CombatReport, ShowsDamageWithBonusOfElement) {
   EXPECT_EQ(action.at(BATTLE_EFFECT_CRIT), false);
 }
 
-TEST(CombatReport, ShowsNewPetBeforeItsWaveBegins) {
-  Match match(team(pet()), oneByOne(weakling(), pet()));
+TEST(CombatReport, ShowsAllNewPetsBeforeTheirWaveBegins) {
+  const Waves enemies = {{weakling()}, {pet(), pet()}};
+  Match match(team(pet()), enemies);
 
   match.use("hit", ENEMY);  // the weakling faints
 
-  EXPECT_THAT(
-      match.takeActionTypes(),
-      ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
-                  BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE, BattleAction::CURRENT_PLAYER));
+  EXPECT_THAT(match.takeActionTypes(),
+              ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
+                          BattleAction::PET_ADD, BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE,
+                          BattleAction::CURRENT_PLAYER));
+}
+
+TEST(CombatReport, ShowsEndOfBuff) {
+  Match match;
+  match.as(FRIEND).use("stun", ENEMY);  // for one turn
+
+  match.as(ENEMY).autoMove();
+
+  EXPECT_EQ(placeIn(match.takeAction(BattleAction::BUFF_REMOVE)), ENEMY);
 }
 
 TEST(CombatMoves, SkillNeedsSuitableTarget) {
@@ -395,7 +405,7 @@ TEST(CombatMoves, PetWithoutSuitableTargetHasNoChoice) {
 TEST(CombatTurns, EachPetActsOncePerRound) {
   Match match(team(pet(), pet(), pet()), team(pet()));
 
-  EXPECT_THAT(match.restInTurn(6),
+  EXPECT_THAT(match.letPetsRest(6),
               ElementsAre(FRIEND, ENEMY, SECOND_FRIEND, THIRD_FRIEND, FRIEND, ENEMY));
 }
 
@@ -405,7 +415,7 @@ TEST(CombatTurns, FaintedPetIsSkipped) {
 
   match.as(ENEMY).use("hit", SECOND_FRIEND);  // the weakling faints
 
-  EXPECT_THAT(match.restInTurn(5), ElementsAre(THIRD_FRIEND, FRIEND, ENEMY, THIRD_FRIEND, FRIEND));
+  EXPECT_THAT(match.letPetsRest(5), ElementsAre(THIRD_FRIEND, FRIEND, ENEMY, THIRD_FRIEND, FRIEND));
 }
 
 TEST(CombatTurns, CooldownCountsOnlyTurnsOfItsPet) {
@@ -415,10 +425,10 @@ TEST(CombatTurns, CooldownCountsOnlyTurnsOfItsPet) {
   match.as(ENEMY).use("rest");
   EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "only the enemy has had a turn";
 
-  match.restInTurn(2);
+  match.letPetsRest(2);
   EXPECT_FALSE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "the friend has had one turn";
 
-  match.restInTurn(2);
+  match.letPetsRest(2);
   EXPECT_TRUE(match.as(FRIEND).tryToUse("spell", ENEMY)) << "the friend has had two turns";
 }
 
@@ -460,8 +470,8 @@ TEST(CombatBuffs, ProtectionLastsForFullRounds) {
 
   match.as(FRIEND).use("ward");  // halves the damage to the whole team for two rounds
 
-  EXPECT_THAT(match.takeHits(2 * hitsPerRound), Each(HIT_DAMAGE / 2));
-  EXPECT_THAT(match.takeHits(1), ElementsAre(HIT_DAMAGE));
+  EXPECT_THAT(match.letEnemiesHit(FRIEND, 2 * hitsPerRound), Each(HIT_DAMAGE / 2));
+  EXPECT_THAT(match.letEnemiesHit(FRIEND, 1), ElementsAre(HIT_DAMAGE));
 }
 
 TEST(CombatBuffs, ProtectionLastsAsLongForPetsThatActLater) {
@@ -471,7 +481,7 @@ TEST(CombatBuffs, ProtectionLastsAsLongForPetsThatActLater) {
 
   match.as(FRIEND).use("ward");  // halves the damage to the whole team for two rounds
 
-  EXPECT_THAT(match.takeHits(2 * hitsPerRound, SECOND_FRIEND), Each(HIT_DAMAGE / 2));
+  EXPECT_THAT(match.letEnemiesHit(SECOND_FRIEND, 2 * hitsPerRound), Each(HIT_DAMAGE / 2));
 }
 
 TEST(CombatBuffs, ShieldAbsorbsDamageUntilUsedUp) {
@@ -479,14 +489,14 @@ TEST(CombatBuffs, ShieldAbsorbsDamageUntilUsedUp) {
 
   match.as(FRIEND).use("guard");  // a shield of 70, and half the damage for two turns
 
-  EXPECT_THAT(match.takeHits(3), ElementsAre(0, 50 + 50 - 70, HIT_DAMAGE));
+  EXPECT_THAT(match.letEnemiesHit(FRIEND, 3), ElementsAre(0, 50 + 50 - 70, HIT_DAMAGE));
 }
 
 TEST(CombatBuffs, TurnStartEffectRunsOnEveryTurnOfItsDuration) {
   Match match(team(knowing({"soothe"})));
 
   match.as(FRIEND).use("soothe");  // restores 10 health at the start of the next two turns
-  match.takeHits(4);
+  match.letEnemiesHit(FRIEND, 4);
 
   EXPECT_EQ(match.health(FRIEND), FULL_HEALTH - 4 * HIT_DAMAGE + 2 * 10);
 }
@@ -523,13 +533,10 @@ TEST(CombatBuffs, StunnedPetCanNeitherAttackNorDefend) {
 TEST(CombatBuffs, StunCostsOneTurn) {
   Match match;
   match.as(FRIEND).use("stun", ENEMY);
-  match.takeActions();
 
   match.as(ENEMY).autoMove();
+  EXPECT_EQ(match.health(FRIEND), FULL_HEALTH) << "a stunned pet can only pass";
 
-  // The stun ends with the turn, in which nothing else happens.
-  EXPECT_THAT(match.takeActionTypes(),
-              ElementsAre(BattleAction::BUFF_REMOVE, BattleAction::CURRENT_PLAYER));
   match.as(FRIEND).use("rest");
   EXPECT_TRUE(match.as(ENEMY).tryToUse("hit", FRIEND));
 }
@@ -705,7 +712,7 @@ TEST(CombatCosts, PetHasEnoughManaForItsMostExpensiveSkill) {
 TEST(CombatCosts, ManaDrainMovesOnlyManaThatTargetHas) {
   const Fighter drainer = knowing({"bolt", "sip"});
   Match match(team(drainer), team(drainer));
-  match.as(FRIEND).use("bolt");
+  match.as(FRIEND).use("bolt");  // both spend some of their mana
   match.as(ENEMY).use("bolt");
   const int friendsMana = match.mana(FRIEND), enemysMana = match.mana(ENEMY);
   ASSERT_LT(enemysMana, 70);
@@ -742,7 +749,7 @@ TEST(CombatWaves, WinnerOfWaveMovesFirstAgainstNext) {
 TEST(CombatWaves, BattleEndsWithLastWave) {
   Match match(team(pet()), oneByOne(weakling(), weakling()));
 
-  match.as(FRIEND).use("hit", ENEMY);
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave, so the friend moves again
   EXPECT_EQ(match.winner(), std::nullopt);
 
   match.as(FRIEND).use("hit", SECOND_ENEMY);
@@ -750,18 +757,17 @@ TEST(CombatWaves, BattleEndsWithLastWave) {
   EXPECT_FALSE(match.tryToUse("rest"));
 }
 
-// At the start of each turn of its pet, "thorns" takes half a weakling's health from every enemy.
+// The skill "thorns" takes 50 health from every enemy whenever a turn of its pet begins.
 TEST(CombatWaves, NextWaveEntersEvenAtStartOfTurn) {
-  Match match(team(knowing({"thorns"})), oneByOne(weakling(), weakling()));
-  EXPECT_EQ(match.health(ENEMY), WEAK_HEALTH / 2);
-
+  Match match(team(knowing({"thorns"})), oneByOne(pet({.health = 2 * 50}), pet()));
   match.as(FRIEND).use("rest");
-  match.as(ENEMY).use("rest");  // the first weakling faints when the friend's turn begins
 
-  EXPECT_EQ(match.health(SECOND_ENEMY), WEAK_HEALTH / 2);
+  match.as(ENEMY).use("rest");  // the friend's second turn begins, and this enemy faints
+
+  EXPECT_TRUE(match.as(FRIEND).tryToUse("hit", SECOND_ENEMY));
 }
 
-// A match in which the enemy has defeated both waves, one pet each.
+// A match in which the enemy has defeated two waves of one weakling each.
 struct LostMatch : Match {
   LostMatch() : Match(oneByOne(weakling(), weakling())) {
     as(FRIEND).use("rest");
@@ -777,8 +783,19 @@ TEST(CombatRevival, LastWaveReturnsWithFullHealthAndMovesNext) {
   match.reviveLastWave();
 
   EXPECT_EQ(match.winner(), std::nullopt);
-  EXPECT_EQ(match.health(SECOND_FRIEND), WEAK_HEALTH);
+  EXPECT_EQ(match.health(SECOND_FRIEND), WEAK_HEALTH) << "the full health of a weakling";
   EXPECT_EQ(match.actingPet(), SECOND_FRIEND);
+}
+
+TEST(CombatRevival, AllPetsOfWaveReturn) {
+  Match match(team(weakling(), weakling()));
+  match.as(FRIEND).use("rest");
+  match.as(ENEMY).use("spell", FRIEND);  // hits the whole team
+
+  match.reviveLastWave();
+
+  EXPECT_EQ(match.health(FRIEND), WEAK_HEALTH);
+  EXPECT_EQ(match.health(SECOND_FRIEND), WEAK_HEALTH);
 }
 
 TEST(CombatRevival, AllWavesFightAgain) {
@@ -789,27 +806,26 @@ TEST(CombatRevival, AllWavesFightAgain) {
   // The two pets return as new ones, with the next free indices.
   constexpr Place firstWave{FRIEND.side, 2}, secondWave{FRIEND.side, 3};
   match.as(firstWave).use("rest");
-  match.as(ENEMY).use("hit", firstWave);
-  EXPECT_EQ(match.health(secondWave), WEAK_HEALTH);
+  match.as(ENEMY).use("hit", firstWave);  // defeats the first wave again
+  EXPECT_TRUE(match.as(ENEMY).tryToUse("hit", secondWave));
 }
 
-// Nobody can attack, so the player loses by time-out.
-TEST(CombatRevival, StartsWithFirstWaveAfterTimeOut) {
-  const Fighter first = pet({.health = 100, .skills = {}}), second = pet({.health = 200});
-  Match match(oneByOne(first, second), team(pet({.skills = {}})));
+// The pets have no skills, so the first one is still on the field when the time is up.
+TEST(CombatRevival, ReplacesPetThatIsStillOnField) {
+  const Fighter idle = pet({.skills = {}});
+  Match match(team(idle), team(idle));
   match.playUntilTimeOut();
 
   match.reviveAllWaves();
 
-  EXPECT_THAT(match.takeActionTypes(), Contains(BattleAction::PET_REMOVE));
-  constexpr Place newFirst{FRIEND.side, 2};  // the old pets keep the indices 0 and 1
-  EXPECT_EQ(match.health(newFirst), 100);
+  EXPECT_EQ(placeIn(match.takeAction(BattleAction::PET_REMOVE)), FRIEND);
+  EXPECT_EQ(match.actingPet(), SECOND_FRIEND) << "the same pet returns as a new one";
 }
 
 TEST(CombatTally, CountsDamageToAllWaves) {
   Match match(team(pet()), oneByOne(weakling(), pet()));
 
-  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave
+  match.as(FRIEND).use("hit", ENEMY);  // defeats the first wave, so the friend moves again
   match.as(FRIEND).use("spell", SECOND_ENEMY);
 
   const Combat::Tally tally = match.tally(FRIEND.side);
@@ -851,10 +867,10 @@ TEST(CombatRules, SkillThatIsNotInBookCannotBeUsed) {
 }
 
 TEST(CombatAutoPlay, PrefersToDamageEnemies) {
-  // Only "jab" does damage. It could also be used on friends.
-  const Fighter odd = pet({.skills = {"salve", "trance", "jab"}});
+  // "salve" heals, "trance" does nothing, and "jab" damages any pet, even a friend.
+  const Fighter attacker = pet({.skills = {"salve", "trance", "jab"}});
   for (unsigned seed = 0; seed < 30; ++seed) {
-    Match match(team(odd, pet()), team(pet()), seed);
+    Match match(team(attacker, pet()), team(pet()), seed);
 
     match.as(FRIEND).autoMove();
 
