@@ -78,18 +78,14 @@ struct Quests : WithServer {
            {CHARACTER_JOBS_ACTIVE, CHARACTER_JOBS_COMPLETE, QUESTLINE_QUESTLINES})
         player().state()[list] = Json::array();
       player().state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = "";  // no daily tasks yet
+      handOutJobs(*server, player());
     });
-    handOut();
   }
   // Replaces all achievements by one for defeating pets.
   void uploadAchievement(const std::string& ranks) {
     server->data.put("AchievementBook.xml",
                      "<x><achievements><achievement id='4' objective='3' target='pet'><ranks>" +
                          ranks + "</ranks></achievement></achievements></x>");
-  }
-  // Starts the quests that are now available.
-  void handOut() {
-    server->change([&] { handOutJobs(*server, player()); });
   }
 
   // Returns the progress of all active quests and daily tasks, by id.
@@ -110,7 +106,7 @@ struct Quests : WithServer {
     client->catchUp();
   }
   // Feeds this pet enough for one level.
-  void raiseLevel(int pet) {
+  void raiseLevelOf(int pet) {
     const Json food = {{PET_UID, pet}, {PET_EXP, 100}};
     client->ask(PetDALC::USE_EXP, {{CHARACTER_PETS, Json::array({food})}});
   }
@@ -144,7 +140,17 @@ struct Quests : WithServer {
     receive({CURRENCY, CREDITS, 9000});
     client->ask(BundleDALC::BUY_ITEM, {{BUNDLE_ID, bundle}, {ITEM_QTY, 1}});
   }
-  // These return an error code, or 0 if the player has received the reward.
+  // Does what a quest asks for, and collects its reward.
+  void complete(int job, Deed::Kind kind) {
+    did({.kind = kind});
+    EXPECT_EQ(collect(job), PAID);
+  }
+  // The server looks for new quests and questlines when a player logs in.
+  void logInAgain() {
+    client->leave();
+    client = logIn("newcomer");
+  }
+  // These return PAID, or an error code if the player hasn't received the reward.
   int collect(int job) { return client->errorFor(JobDALC::GET_LOOT, {{JOB_ID, job}}); }
   int collectQuestline(int id) {
     return client->errorFor(JobDALC::GET_QUESTLINE_LOOT, {{QUESTLINE_ID, id}});
@@ -159,7 +165,7 @@ struct Quests : WithServer {
     return found;
   }
 
-  static constexpr int PET_CHEST = 2, ENERGY_BUNDLE = 13;
+  static constexpr int PAID = 0;
 
   Ref<Client> client = make<Client>(*server);
 };
@@ -197,21 +203,20 @@ TEST_F(Quests, IncludeDeedsFromBeforeTheyStart) {
             job(EQUIP_ANEW, "objective='equip' count='9' jobsReq='1' anew='true'"));
   did({.kind = Deed::EQUIP_PET, .count = 3});
 
-  did({.kind = Deed::TRAIN_PET});
-  ASSERT_EQ(collect(TRAIN), 0);  // starts the other two
+  complete(TRAIN, Deed::TRAIN_PET);  // starts the other two
 
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 3), Pair(EQUIP_ANEW, 0)));
 }
 
 TEST_F(Quests, CountLevelsOfRequiredPet) {
-  constexpr int RAISE_PET_2 = 1;
-  startJobs(job(RAISE_PET_2, "objective='level' target='pet' petID='2' count='9'"));
+  constexpr int QUEST = 1, OTHER_PET = 1, REQUIRED_PET = 2;
+  startJobs(job(QUEST, "objective='level' target='pet' petID='2' count='9'"));
 
-  raiseLevel(1);
-  EXPECT_EQ(progressOf(RAISE_PET_2), 0);
+  raiseLevelOf(OTHER_PET);
+  EXPECT_EQ(progressOf(QUEST), 0);
 
-  raiseLevel(2);
-  EXPECT_EQ(progressOf(RAISE_PET_2), 1);
+  raiseLevelOf(REQUIRED_PET);
+  EXPECT_EQ(progressOf(QUEST), 1);
 }
 
 TEST_F(Quests, CountFusionAndTraining) {
@@ -242,7 +247,8 @@ TEST_F(Quests, CountEquippingAndUpgrading) {
 
 // A quest about bundles is about summoning pets, unless it names another bundle.
 TEST_F(Quests, DistinguishPurchasesOfPetsAndOfEnergy) {
-  constexpr int SUMMON = 1, BUY_ENERGY = 2;
+  constexpr int SUMMON = 1, BUY_ENERGY = 2;  // quests
+  constexpr int PET_CHEST = 2, ENERGY_BUNDLE = 13;
   startJobs(job(SUMMON, "objective='spend' target='bundle' count='9'") +
             job(BUY_ENERGY, "objective='spend' target='bundle' bundleID='13' count='9'"));
 
@@ -253,10 +259,10 @@ TEST_F(Quests, DistinguishPurchasesOfPetsAndOfEnergy) {
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(SUMMON, 1), Pair(BUY_ENERGY, 1)));
 }
 
-// The tutorial lets the player raise a pet's level, and then summon a pet. It completes the quests
-// 2 and 4 if they ask for just that.
+// In the tutorial, the player raises a pet's level and then summons a pet. If the quests 2 and 4
+// ask for just that, the tutorial completes them.
 struct TutorialQuests : Quests {
-  static constexpr int AFTER_LEVEL = 2, AFTER_SUMMONING = 4;
+  static constexpr int LEVEL_QUEST = 2, SUMMON_QUEST = 4;
 
   void playTutorial() {
     constexpr int LEVEL_STEP = 11;
@@ -266,8 +272,8 @@ struct TutorialQuests : Quests {
 };
 
 TEST_F(TutorialQuests, EndWithTheirSteps) {
-  startJobs(job(AFTER_LEVEL, "objective='level' target='pet' count='1'") +
-            job(AFTER_SUMMONING, "objective='spend' target='bundle' count='1'"));
+  startJobs(job(LEVEL_QUEST, "objective='level' target='pet' count='1'") +
+            job(SUMMON_QUEST, "objective='spend' target='bundle' count='1'"));
   ASSERT_THAT(activeJobs(), SizeIs(2));
 
   playTutorial();
@@ -276,13 +282,19 @@ TEST_F(TutorialQuests, EndWithTheirSteps) {
 }
 
 TEST_F(TutorialQuests, StayActiveIfTheyRequireMore) {
-  startJobs(job(AFTER_LEVEL, "objective='defeat' target='node' count='1'") +
-            job(AFTER_SUMMONING, "objective='spend' target='bundle' count='3'"));
+  startJobs(job(SUMMON_QUEST, "objective='spend' target='bundle' count='3'"));
 
   playTutorial();
 
-  EXPECT_EQ(progressOf(AFTER_LEVEL), 0) << "the player hasn't won a battle";
-  EXPECT_EQ(progressOf(AFTER_SUMMONING), 1) << "the player has summoned one pet of three";
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(SUMMON_QUEST, 1)));
+}
+
+TEST_F(TutorialQuests, StayActiveIfTheyRequireSomethingElse) {
+  startJobs(job(LEVEL_QUEST, "objective='defeat' target='node' count='1'"));
+
+  playTutorial();
+
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(LEVEL_QUEST, 0)));
 }
 
 // Questlines
@@ -292,9 +304,9 @@ TEST_F(Quests, StepsOfQuestlineOpenOneByOne) {
   startJobs(job(EQUIP, "objective='equip' count='1'") + job(TRAIN, "objective='train' count='1'"),
             questline(7, {EQUIP, TRAIN}));
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0)));
+  EXPECT_EQ(collect(TRAIN), ErrorCode::JOB_INVALID);
 
-  did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(EQUIP), 0);
+  complete(EQUIP, Deed::EQUIP_PET);
 
   EXPECT_THAT(activeJobs(), ElementsAre(Pair(TRAIN, 0)));
 }
@@ -310,16 +322,16 @@ TEST_F(Quests, SocialAndMissingStepsDoNotBlockNextStep) {
 }
 
 TEST_F(Quests, QuestlinePaysOnceAfterItsLastQuest) {
-  constexpr int QUESTLINE = 7, EQUIP = 1;
-  startJobs(job(EQUIP, "objective='equip' count='1'"),
-            questline(QUESTLINE, {EQUIP}, goldItem(500)));
+  constexpr int QUESTLINE = 7, EQUIP = 1, TRAIN = 2;
+  startJobs(job(EQUIP, "objective='equip' count='1'") + job(TRAIN, "objective='train' count='1'"),
+            questline(QUESTLINE, {EQUIP, TRAIN}, goldItem(500)));
   const int before = gold();
+
+  complete(EQUIP, Deed::EQUIP_PET);
   EXPECT_EQ(collectQuestline(QUESTLINE), ErrorCode::JOB_INCOMPLETE);
 
-  did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(EQUIP), 0);
-
-  EXPECT_EQ(collectQuestline(QUESTLINE), 0);
+  complete(TRAIN, Deed::TRAIN_PET);
+  EXPECT_EQ(collectQuestline(QUESTLINE), PAID);
   EXPECT_EQ(collectQuestline(QUESTLINE), ErrorCode::QUESTLINE_LOOTED);
   EXPECT_EQ(gold(), before + 500);
 }
@@ -328,12 +340,11 @@ TEST_F(Quests, FinishedQuestlineDoesNotPayAgainIfItsIdChanges) {
   constexpr int EQUIP = 1, OLD_ID = 7, NEW_ID = 8;
   const std::string equip = job(EQUIP, "objective='equip' count='1'");
   startJobs(equip, questline(OLD_ID, {EQUIP}));
-  did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(EQUIP), 0);
-  ASSERT_EQ(collectQuestline(OLD_ID), 0);
+  complete(EQUIP, Deed::EQUIP_PET);
+  ASSERT_EQ(collectQuestline(OLD_ID), PAID);
 
   uploadJobs(equip, questline(NEW_ID, {EQUIP}));
-  handOut();
+  logInAgain();
 
   EXPECT_EQ(collectQuestline(NEW_ID), ErrorCode::QUESTLINE_INVALID);
 }
@@ -341,16 +352,14 @@ TEST_F(Quests, FinishedQuestlineDoesNotPayAgainIfItsIdChanges) {
 // Rewards
 
 TEST_F(Quests, PayOnceWhenComplete) {
-  constexpr int EQUIP = 1, NEXT = 2;
-  startJobs(job(EQUIP, "objective='equip' count='1'", goldItem(500)) +
-            job(NEXT, "objective='equip' count='1' jobsReq='1'"));
+  constexpr int EQUIP = 1;
+  startJobs(job(EQUIP, "objective='equip' count='1'", goldItem(500)));
   const int before = gold();
   EXPECT_EQ(collect(EQUIP), ErrorCode::JOB_INCOMPLETE);
-  EXPECT_EQ(collect(NEXT), ErrorCode::JOB_INVALID) << "it hasn't started";
 
   did({.kind = Deed::EQUIP_PET});
 
-  EXPECT_EQ(collect(EQUIP), 0);
+  EXPECT_EQ(collect(EQUIP), PAID);
   EXPECT_EQ(collect(EQUIP), ErrorCode::JOB_LOOTED);
   EXPECT_EQ(gold(), before + 500);
 }
@@ -383,23 +392,25 @@ TEST_F(Rewards, OpenGrabBags) {
   EXPECT_THAT(given, ElementsAre(gem, gem));
 }
 
+// Badges are called shards in the code.
 TEST_F(Rewards, TurnDuplicatePetsIntoBadges) {
-  constexpr int NEW_PET = 3;
+  constexpr int NEW_PET = 3, count = 5, duplicates = count - 1;
 
-  const Json given = reward(item("pet", NEW_PET, 5));
+  const Json given = reward(item("pet", NEW_PET, count));
 
-  EXPECT_EQ(given.at(0).at(PET_ID), NEW_PET);
-  const int duplicates = 5 - 1;
-  EXPECT_EQ(given.at(1), Item(SHARD, NEW_PET, duplicates * badgesFor(NEW_PET)).toJson());
+  ASSERT_THAT(given, SizeIs(2)) << "the pet and the badges";
+  EXPECT_EQ(given[0].at(PET_ID), NEW_PET);
+  EXPECT_EQ(given[1], Item(SHARD, NEW_PET, duplicates * badgesFor(NEW_PET)).toJson());
 }
 
 // One achievement is about the number of pets, and another one about different pets.
 TEST_F(Rewards, CountDuplicatePetsOnlyForNumberOfPets) {
+  constexpr int NEW_PET = 3, count = 5;
   const int before = progressOfAchievement(COLLECT_PETS);
 
-  reward(item("pet", 3, 5));
+  reward(item("pet", NEW_PET, count));
 
-  EXPECT_EQ(progressOfAchievement(COLLECT_PETS), before + 5);
+  EXPECT_EQ(progressOfAchievement(COLLECT_PETS), before + count);
   EXPECT_EQ(progressOfAchievement(COLLECT_DIFFERENT_PETS), differentPets());
 }
 
@@ -442,7 +453,7 @@ TEST_F(FaultyRewards, OfQuestsCanBeCollectedLater) {
 
 TEST_F(FaultyRewards, OfQuestlinesCanBeCollectedLater) {
   startJobs(job(1, COMPLETE), questline(7, {1}, ITEMS_WITH_MISTAKE));
-  ASSERT_EQ(collect(1), 0);
+  ASSERT_EQ(collect(1), PAID);
 
   expectPaidOnlyAfterCorrection(JobDALC::GET_QUESTLINE_LOOT, {{QUESTLINE_ID, 7}});
 }
@@ -482,7 +493,7 @@ TEST_F(FaultyRewards, OfAutomaticQuestCanBeCollectedLater) {
 
   uploadJobs(job(1, attributes, goldItem(5)));  // corrects the mistake
 
-  EXPECT_EQ(collect(1), 0);
+  EXPECT_EQ(collect(1), PAID);
   EXPECT_EQ(gold(), before + 5);
 }
 
@@ -518,21 +529,17 @@ struct DailyTasks : Quests {
         job(COMPLETE_ALL, "objective='defeat' target='job' count='" + std::to_string(count) + "'") +
         dailyJobs({EQUIP, TRAIN, AFTER_QUEST, COMPLETE_ALL}));
   }
-  void returnNextDay() {
-    client->leave();
-    tellServer("clock 2027-02-01 12:00:00");
-    client = logIn("newcomer");
-  }
+  // The tests begin one hour before midnight.
+  void waitUntilFiveSecondsBeforeMidnight() { tellServer("clock 2027-01-31 23:59:55"); }
 };
 
 TEST_F(DailyTasks, CompletingAllCountsCollectedAndUncollectedTasks) {
-  did({.kind = Deed::EQUIP_PET});
-  ASSERT_EQ(collect(EQUIP), 0);
+  complete(EQUIP, Deed::EQUIP_PET);
   EXPECT_EQ(collect(COMPLETE_ALL), ErrorCode::JOB_INCOMPLETE);
 
   did({.kind = Deed::TRAIN_PET});  // completes the second of two tasks
 
-  EXPECT_EQ(collect(COMPLETE_ALL), 0);
+  EXPECT_EQ(collect(COMPLETE_ALL), PAID);
 }
 
 TEST_F(DailyTasks, CompletingAllIsPossibleOnDaysWithFewTasks) {
@@ -542,13 +549,13 @@ TEST_F(DailyTasks, CompletingAllIsPossibleOnDaysWithFewTasks) {
 
   did({.kind = Deed::TRAIN_PET});
 
-  EXPECT_EQ(collect(COMPLETE_ALL), 0);
+  EXPECT_EQ(collect(COMPLETE_ALL), PAID);
 }
 
 TEST_F(DailyTasks, RestartAtMidnight) {
   did({.kind = Deed::EQUIP_PET});
 
-  tellServer("clock 2027-01-31 23:59:55");
+  waitUntilFiveSecondsBeforeMidnight();
   Loop::step(4 * SECOND);
   EXPECT_EQ(progressOf(EQUIP), 1) << "it isn't midnight yet";
 
@@ -561,25 +568,27 @@ TEST_F(DailyTasks, PayUncollectedRewardsAtMidnight) {
   did({.kind = Deed::EQUIP_PET});
   const int before = gold();
 
-  tellServer("clock 2027-01-31 23:59:55");
-  Loop::step(10 * SECOND);
+  waitUntilFiveSecondsBeforeMidnight();
+  EXPECT_EQ(gold(), before);
 
+  Loop::step(10 * SECOND);
   EXPECT_EQ(gold(), before + EQUIP_REWARD);
 }
 
 // The rewards of finished tasks are paid when the player returns on the next day.
 TEST_F(DailyTasks, MistakesInTheirRewardsDoNotBlockLogIn) {
-  const std::string misspelt = "<item type='moon'/>", missing = "<item type='equipment' id='999'/>";
-  startJobs(job(EQUIP, "objective='equip' count='1'", misspelt) +
-            job(TRAIN, "objective='train' count='1'", missing + goldItem(30)) +
+  const std::string unknownType = "<item type='moon'/>", unknownId = "<item type='gem' id='999'/>";
+  startJobs(job(EQUIP, "objective='equip' count='1'", unknownType) +
+            job(TRAIN, "objective='train' count='1'", unknownId + goldItem(30)) +
             dailyJobs({EQUIP, TRAIN}));
   did({.kind = Deed::EQUIP_PET});
   did({.kind = Deed::TRAIN_PET});
   const int before = gold();
 
-  returnNextDay();
+  tellServer("clock 2027-02-01 12:00:00");
+  logInAgain();
 
-  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0)));
+  EXPECT_THAT(activeJobs(), ElementsAre(Pair(EQUIP, 0), Pair(TRAIN, 0))) << "a new day has begun";
   EXPECT_EQ(gold(), before + 30);
 }
 
