@@ -1,6 +1,7 @@
 // Checks that a misbehaving client can't disturb other players.
 
 #include <asio/write.hpp>
+#include <sys/syscall.h>
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
@@ -9,12 +10,22 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::AllOf, testing::HasSubstr, testing::Le, testing::SizeIs;
+using testing::AllOf, testing::HasSubstr, testing::Le, testing::Lt, testing::SizeIs;
+
+// Simulates running out of file descriptors. A real limit would also stop the sanitizers.
+static thread_local bool outOfFiles = false;
+static thread_local int failedAccepts = 0;
+extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
+  if (!outOfFiles) return static_cast<int>(syscall(SYS_accept, socket, address, length));
+  ++failedAccepts;
+  errno = EMFILE;
+  return -1;
+}
 
 namespace {
 
-int profileCount = 0;  // profiles that the server has sent
-const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profileCount; }}};
+int profilesSent = 0;  // by the server
+const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profilesSent; }}};
 
 struct ServerWithCompany : WithServer {
   static constexpr int VETERAN = 2;
@@ -33,6 +44,11 @@ struct ServerWithCompany : WithServer {
     return until([&] { return client.unread.size() == count; });
   }
 
+  int logInByPlatform(const char* id) {
+    constexpr int STEAM = 7;
+    return make<Client>(*server)->errorFor(
+        CharacterDALC::LOGIN_PLATFORM, {{USER_PLATFORM, STEAM}, {USER_ID, id}, {USER_TOKEN, ""}});
+  }
   // Lets other machines connect.
   void openWithPassword(const std::string& password) { tellServer("open " + password); }
 
@@ -61,26 +77,36 @@ struct ServerWithCompany : WithServer {
 TEST_F(ServerWithCompany, RequestFloodDoesNotDelayOtherPlayers) {
   rude->logIn("newcomer@local.test");
   polite->logIn("veteran@local.test");
-  profileCount = 0;
+  constexpr int requests = 1000;
+  profilesSent = 0;
 
-  for (int i = 0; i < 1000; ++i)
+  for (int i = 0; i < requests; ++i)
     send(*rude, CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}});
   polite->ask(GameDALC::IDLE);
 
-  EXPECT_LT(profileCount, 500) << "the polite player waited for most of the flood";
+  EXPECT_LT(profilesSent, requests / 2) << "the polite player waited for most of the flood";
 }
 
 // After the third wrong password, the server answers only one guess per second.
-TEST_F(ServerWithCompany, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
-  polite->logIn("veteran@local.test");
+TEST_F(ServerWithCompany, PasswordGuessingIsSlowedDown) {
   for (int i = 0; i < 10; ++i) guessPassword(*rude);
   EXPECT_TRUE(waitForAnswers(*rude, 3));
 
-  polite->ask(GameDALC::IDLE);
-  EXPECT_THAT(rude->unread, SizeIs(3)) << "only the polite player gets an answer at once";
+  polite->catchUp();  // the server has time to answer others
+  EXPECT_THAT(rude->unread, SizeIs(3));
 
   Loop::step(1000);
   EXPECT_TRUE(waitForAnswers(*rude, 4));
+}
+
+TEST_F(ServerWithCompany, PasswordGuessingDoesNotLockOutOwner) {
+  for (int i = 0; i < 10; ++i) guessPassword(*rude);
+  EXPECT_TRUE(waitForAnswers(*rude, 3));
+
+  guessPassword(*polite);  // a typing error
+  EXPECT_TRUE(waitForAnswers(*polite, 1));
+
+  EXPECT_EQ(errorOf(polite->logIn("veteran@local.test")), 0);
 }
 
 // The server closes the oldest connections when more than 100 haven't logged in.
@@ -88,12 +114,28 @@ TEST_F(ServerWithCompany, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
 
   const auto strangers = connectStrangers(350);
-  logIn("newcomer");
 
+  EXPECT_EQ(errorOf(make<Client>(*server)->logIn("newcomer@local.test")), 0);
   EXPECT_THAT(server->sessions, SizeIs(Le(100u + 2))) << "100 strangers and two players";
   EXPECT_FALSE(polite->closed);
 }
 
+TEST_F(ServerWithCompany, WaitsWhileThereAreNoFileDescriptors) {
+  polite->logIn("veteran@local.test");
+  const std::size_t sessionCount = server->sessions.size();
+  outOfFiles = true;
+  failedAccepts = 0;
+
+  const auto strangers = connectStrangers(1);
+  for (int i = 0; i < 100; ++i) Loop::step(0);  // enough for many attempts
+  EXPECT_EQ(failedAccepts, 1) << "the server must not try again at once";
+
+  outOfFiles = false;
+  Loop::step(1000);
+  EXPECT_TRUE(until([&] { return server->sessions.size() == sessionCount + 1; }));
+}
+
+// The server writes error reports to its log, which can be a file.
 TEST_F(ServerWithCompany, ErrorReportsDoNotFillDisk) {
   constexpr std::size_t reportSize = 100'000;
   testing::internal::CaptureStderr();
@@ -105,7 +147,8 @@ TEST_F(ServerWithCompany, ErrorReportsDoNotFillDisk) {
   send(*rude, CharacterDALC::CUSTOMIZE, Json::object());
   EXPECT_TRUE(waitForAnswers(*rude, 1));
 
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(2 * reportSize)));
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_THAT(log, SizeIs(Lt(reportSize))) << "all reports together must be shortened";
 }
 
 // GoogleTest runs suites named *DeathTest first, while the process has hardly any threads.
@@ -117,6 +160,16 @@ TEST(LogDeathTest, LimitsSizeOfOutput) {
 
   EXPECT_EXIT(logForDays(), testing::ExitedWithCode(0),
               AllOf(HasSubstr("The log is full"), SizeIs(Le(50'000u))));
+}
+
+// The server stores platform users with a login such as "7/fern" in place of an e-mail address, and
+// with their token, which isn't secret, in place of a password.
+TEST_F(ServerWithCompany, PlatformUsersCannotLogInByEmail) {
+  ASSERT_EQ(logInByPlatform("fern"), 0);
+
+  const Json logIn = {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}};
+  EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL, logIn),
+            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }
 
 // An evening with friends. The command "open PASSWORD" lets other machines connect, and replaces
@@ -162,10 +215,8 @@ TEST_F(Strangers, AreRejectedUntilServerIsOpened) {
 }
 
 struct OpenServer : ServerWithCompany {
-  int logInByPlatform(const char* id) {
-    return make<Client>(*server)->errorFor(CharacterDALC::LOGIN_PLATFORM,
-                                           {{USER_PLATFORM, 7}, {USER_ID, id}, {USER_TOKEN, ""}});
-  }
+  static constexpr const char* PUBLISHED = "pets";  // everybody knows this password
+
   bool canOpenWith(const std::string& password) {
     return server->control("open " + password) == "ok";
   }
@@ -176,11 +227,11 @@ struct OpenServer : ServerWithCompany {
 
 TEST_F(OpenServer, StaysClosedWithPasswordThatFriendsKnowOrCannotType) {
   for (const std::string password :
-       {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
+       {"", " ", PUBLISHED, "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
     EXPECT_FALSE(canOpenWith(password)) << password;
 
   EXPECT_FALSE(server->open);
-  EXPECT_EQ(logInWith("staff", "pets"), 0);
+  EXPECT_EQ(logInWith("staff", PUBLISHED), 0);
 }
 
 TEST_F(OpenServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
@@ -189,17 +240,24 @@ TEST_F(OpenServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
   EXPECT_FALSE(canOpenWith("n3w"));
 
   EXPECT_FALSE(server->open);
-  EXPECT_EQ(logInWith("staff", "pets"), 0);
+  EXPECT_EQ(logInWith("staff", PUBLISHED), 0);
 }
 
 TEST_F(OpenServer, GivesStartingAccountsNewPassword) {
-  for (const std::string password : {"n3w", "Newer_1"}) {
-    openWithPassword(password);
-    for (const char* name : {"newcomer", "veteran", "staff"}) {
-      EXPECT_EQ(logInWith(name, "pets"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) << name;
-      EXPECT_EQ(logInWith(name, password), 0) << name;
-    }
+  openWithPassword("n3w");
+
+  for (const char* name : {"newcomer", "veteran", "staff"}) {
+    EXPECT_EQ(logInWith(name, PUBLISHED), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) << name;
+    EXPECT_EQ(logInWith(name, "n3w"), 0) << name;
   }
+}
+
+TEST_F(OpenServer, PasswordCanBeReplacedAgain) {
+  openWithPassword("first");
+  openWithPassword("second");
+
+  EXPECT_EQ(logInWith("staff", "first"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  EXPECT_EQ(logInWith("staff", "second"), 0);
 }
 
 TEST_F(OpenServer, AccountCannotGetPublishedPassword) {
@@ -217,15 +275,4 @@ TEST_F(OpenServer, RejectsPlatformUsers) {
 
   EXPECT_EQ(logInByPlatform("fern"), ErrorCode::LOGIN_ERROR);
   EXPECT_EQ(logInByPlatform("rowan"), ErrorCode::LOGIN_ERROR) << "a user who hasn't played yet";
-}
-
-// The accounts of platform users are stored as "PLATFORM/USER", in place of an e-mail address.
-TEST_F(OpenServer, RejectsPlatformUsersWhoLogInByEmail) {
-  ASSERT_EQ(logInByPlatform("fern"), 0);
-
-  openWithPassword("n3w");
-
-  const Json logIn = {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}};
-  EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL, logIn),
-            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }

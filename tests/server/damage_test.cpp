@@ -11,7 +11,7 @@
 #include "tests/server/Database.h"
 
 using namespace EsConstants;
-using testing::HasSubstr, testing::IsEmpty;
+using testing::AllOf, testing::HasSubstr, testing::IsEmpty;
 
 namespace {
 
@@ -95,6 +95,8 @@ struct DamagedDatabase : WithDatabase {
 
 // Records from earlier versions lack newer values, and have no checksum.
 struct EarlierVersion : DamagedDatabase {
+  static constexpr int LAST_STEP = 15;  // of the first tutorial
+
   // Removes the value at this JSON path from all records of a table.
   void remove(const std::string& table, const std::string& path) {
     change("UPDATE " + table + " SET checksum = NULL, state = json_remove(state, '$." + path +
@@ -105,7 +107,8 @@ struct EarlierVersion : DamagedDatabase {
   void removeLastTutorial() { remove("states", std::string(TUTORIAL_ALL_RAILS) + "[2]"); }
   void removeLastStepOfFirstTutorial() {
     const std::string steps(TUTORIAL_STEPS_COMPLETED);
-    remove("states", std::string(TUTORIAL_ALL_RAILS) + "[0]." + steps + "[15]");
+    remove("states", std::string(TUTORIAL_ALL_RAILS) + "[0]." + steps + "[" +
+                         std::to_string(LAST_STEP) + "]");
   }
 
   void addEventOfType(int type) {
@@ -119,14 +122,14 @@ struct EarlierVersion : DamagedDatabase {
   }
 };
 
-TEST_F(EarlierVersion, GetsMissingValuesOfGuilds) {
-  fillDatabase();
+TEST_F(EarlierVersion, GetsMissingLevelOfGuildHall) {
+  tellServer("guild newcomer MossyPaws 4");
   removeLevelsOfGuildHalls();
+
   restart();
 
-  tellServer("guild newcomer none");  // leaving a guild changes its record
-
-  expectEverybodyCanPlay();
+  const ServerObject record = make<Client>(*server)->logIn("newcomer@local.test");
+  EXPECT_EQ(record.getObject(GUILD_DATAOBJ).getInteger(GUILD_HALL_LEVEL), 1);
 }
 
 TEST_F(EarlierVersion, GetsMissingStakesOfGauntlet) {
@@ -138,13 +141,13 @@ TEST_F(EarlierVersion, GetsMissingStakesOfGauntlet) {
   EXPECT_EQ(enterGauntlet("veteran"), 0);
 }
 
-TEST_F(EarlierVersion, GetsMissingStepsOfTutorial) {
-  removeLastTutorial();
+TEST_F(EarlierVersion, GetsMissingStepEvenIfAnotherTutorialIsMissing) {
   removeLastStepOfFirstTutorial();
+  removeLastTutorial();
 
   restart();
 
-  const Json lastStep = {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}};
+  const Json lastStep = {{RAIL_ID, 1}, {TUTORIAL_STEP, LAST_STEP}};
   EXPECT_EQ(logIn("newcomer")->errorFor(CharacterDALC::UPDATE_TUTORIAL_STATUS, lastStep), 0);
 }
 
@@ -185,7 +188,7 @@ TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
   const std::string log = restartAndReadLog();
 
   EXPECT_THAT(log, HasSubstr("of \"guilds\" is damaged"));
-  EXPECT_THAT(log, HasSubstr("player 3 (staff@local.test) is damaged"));
+  EXPECT_THAT(log, AllOf(HasSubstr("player 3 (staff@local.test)"), HasSubstr(RESIDENT_IN_LOG)));
   expectEverybodyCanPlay();
 }
 
@@ -199,9 +202,9 @@ TEST_F(DamagedDatabase, NewPlayerDoesNotGetIdOfDamagedOne) {
   EXPECT_EQ(createPlayer().id, nextId + 1);
 }
 
-// The first versions kept everything that doesn't belong to a single player in the row with the id
-// 0.
-TEST_F(DamagedDatabase, PlayerWithIdOfOldSharedRecordsAffectsNobodyElse) {
+// The row with the id 0 belongs to no player. Early versions kept the guilds and all other shared
+// records there.
+TEST_F(DamagedDatabase, PlayerWithIdZeroAffectsNobodyElse) {
   changeIdOfResident(0);
 
   EXPECT_THAT(restartAndReadLog(), HasSubstr(RESIDENT_IN_LOG));

@@ -42,7 +42,7 @@ struct Duel : WithServer {
   }
   ~Duel() override { nextFailure.clear(); }
 
-  static void letServerFailWhen(const std::string& moment) { nextFailure = moment; }
+  static void letServerFailOnceWhen(const std::string& moment) { nextFailure = moment; }
   static bool serverHasFailed() { return nextFailure.empty(); }
 
   void start() {
@@ -104,7 +104,7 @@ TEST_F(Duel, LogInDuringBattleGivesOpponentTheVictory) {
 TEST_F(Duel, FailedLogInCanBeRepeated) {
   veteransGame->leave();
   const auto client = make<Client>(*server);
-  letServerFailWhen("player is logged in");
+  letServerFailOnceWhen("player is logged in");
 
   EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
   EXPECT_EQ(veteran.session, nullptr) << "the failed log-in must be undone";
@@ -142,7 +142,7 @@ struct BrokenDuel : Duel, testing::WithParamInterface<Failure> {
 };
 
 TEST_P(BrokenDuel, PaysNobodyAndDisconnectsBothPlayers) {
-  letServerFailWhen(GetParam().moment);
+  letServerFailOnceWhen(GetParam().moment);
 
   start();
   cause(GetParam().event);

@@ -1,5 +1,3 @@
-#include <sys/syscall.h>
-
 #include "dalcs/AdminDALC.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/PetDALC.h"
@@ -10,16 +8,6 @@
 using namespace EsConstants;
 namespace fs = std::filesystem;
 using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
-
-// Simulates running out of file descriptors. A real limit would also stop the sanitizers.
-static thread_local bool outOfFiles = false;
-static thread_local int failedAccepts = 0;
-extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
-  if (!outOfFiles) return static_cast<int>(syscall(SYS_accept, socket, address, length));
-  ++failedAccepts;
-  errno = EMFILE;
-  return -1;
-}
 
 static bool diskIsFull = false;
 static sqlite3_syscall_ptr writeForReal;
@@ -53,6 +41,10 @@ struct Storage : WithDatabase {
   }
   Json& gold(int player) { return server->accounts.withId(player)->state()[CHARACTER_GOLD]; }
 
+  static void tenDaysPass() {
+    constexpr double day = 24 * 60 * 60 * 1000;  // in milliseconds
+    Loop::setWallClock(Loop::wallClock() + 10 * day);
+  }
   // Changes the database while the server is off. After the change, restart() is needed.
   void changeFile(const std::string& sql) {
     server = nullptr;
@@ -117,12 +109,13 @@ TEST_F(Storage, FailedChangeOfPlayersIsUndone) {
 }
 
 TEST_F(Storage, FailedChangeOfSharedRecordsIsUndone) {
+  constexpr int KEPT = 1;  // the id of the first record
   server->change([&] { things().add({{"name", "kept"}}); });
 
   server->change([&] {
-    things().erase(1);
-    things().edit("new")["name"] = "undone";
-    throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+    things().erase(KEPT);
+    things().add({{"name", "undone"}});
+    throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};  // change() catches it
   });
 
   EXPECT_THAT(namesOfThings(), ElementsAre("kept"));
@@ -149,38 +142,48 @@ struct DatabaseOfFirstVersion : Storage {
         ALTER TABLE states DROP COLUMN checksum;
         DELETE FROM states WHERE id > 2;
         DELETE FROM logins WHERE player > 2;
-        INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}}'))");
+        INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
     restart();  // converts the database
   }
+  // Support tickets are numbered from 1.
+  bool hasTicket(int id) { return server->accounts.shelf("tickets").find(id); }
 };
 
-TEST_F(DatabaseOfFirstVersion, KeepsRedeemedOrders) {
+TEST_F(DatabaseOfFirstVersion, KeepsSharedRecords) {
   EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
+  EXPECT_TRUE(hasTicket(1));
 }
 
-TEST_F(DatabaseOfFirstVersion, GetsNewAccountsOnlyOnce) {
-  constexpr int RESIDENTS = 30, STARTING_ACCOUNTS = 3;
-  EXPECT_THAT(residents(*server), SizeIs(RESIDENTS));
-
-  restart();  // must not convert the database again
-
-  EXPECT_THAT(server->accounts.players, SizeIs(RESIDENTS + STARTING_ACCOUNTS));
-  EXPECT_TRUE(canLogIn("staff"));
-}
-
-TEST_F(Storage, ResidentsLogInWhenServerStarts) {
-  constexpr double day = 24 * 60 * 60 * 1000;  // in milliseconds
-  Loop::setWallClock(SCRIPT_DATE + 10 * day);
+TEST_F(DatabaseOfFirstVersion, IsConvertedOnlyOnce) {
+  const std::size_t playerCount = server->accounts.players.size();
 
   restart();
 
-  const Json& lastLogin = residents(*server).front()->state().at(CHARACTER_LAST_LOGIN);
-  EXPECT_EQ(lastLogin, dateText(Loop::wallClock()));
+  EXPECT_FALSE(hasTicket(2)) << "a copy of the first";
+  EXPECT_THAT(server->accounts.players, SizeIs(playerCount));
+}
+
+// The residents are players whom the server plays.
+TEST_F(DatabaseOfFirstVersion, GetsMissingAccounts) {
+  EXPECT_TRUE(canLogIn("staff"));
+  EXPECT_THAT(residents(*server), SizeIs(30));
+}
+
+// Residents should look active even if the server has been off for a while.
+TEST_F(Storage, ResidentsLogInWhenServerStarts) {
+  server = nullptr;
+  tenDaysPass();
+
+  restart();
+
+  const std::string now = dateText(Loop::wallClock());
+  for (Player* resident : residents(*server))
+    EXPECT_EQ(resident->state().at(CHARACTER_LAST_LOGIN), now);
 }
 
 TEST_F(Storage, PlayersOfEarlierVersionsGetNewFields) {
-  Json& veteran = server->accounts.withId(VETERAN)->state();
   server->change([&] {
+    Json& veteran = server->accounts.withId(VETERAN)->state();
     veteran.erase(CHARACTER_FRIEND_REQUESTS_ENABLED);
     veteran.at(CHARACTER_PETS).at(0).erase(PET_TRAINING);
     veteran.at(PET_COLLECTION).erase(PET_FUSIONS);
@@ -230,19 +233,6 @@ TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
 
   EXPECT_EQ(errorForResident(AdminDALC::CLEAR_XMLS, Json::object()), ErrorCode::INCORRECT_PASSWORD)
       << "only the staff may do this";
-}
-
-TEST_F(Storage, ServerWaitsWhileThereAreNoFileDescriptors) {
-  asio::ip::tcp::socket caller(Network::context());
-  caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
-
-  outOfFiles = true;
-  for (int i = 0; i < 100; ++i) Network::context().poll_one();  // time for many attempts
-  outOfFiles = false;
-  EXPECT_EQ(failedAccepts, 1) << "the server must not try again at once";
-
-  Loop::step(1000);
-  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
 // The functions of this fixture damage the veteran's record. The server is off until restart().
@@ -310,18 +300,18 @@ TEST_F(DamagedRecord, IsNeverOverwritten) {
 
   server->change([&] { gold(VETERAN) = 5; });
 
-  server = nullptr;
+  server = nullptr;  // closes the database
   EXPECT_EQ(storedState(), damaged);
 }
 
 TEST_F(Storage, DamagedMailboxDoesNotLockOutItsOwner) {
-  tellServer("mail newcomer {}");
+  tellServer("mail newcomer {}");  // from the Oracle
+  ASSERT_THAT(logIn("newcomer")->lettersFrom("The Oracle"), SizeIs(1));
+
   changeFile("UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
   restart();
 
-  const auto newcomer = logIn("newcomer");
-
-  EXPECT_THAT(newcomer->lettersFrom("The Oracle"), IsEmpty()) << "the letter is lost";
+  EXPECT_THAT(logIn("newcomer")->lettersFrom("The Oracle"), IsEmpty()) << "the letter is lost";
 }
 
 TEST_F(Storage, DatabaseWithoutChecksumsGetsThem) {
@@ -356,7 +346,7 @@ TEST_F(Storage, SecondServerIsToldThatDatabaseIsInUse) {
 }
 
 TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
-  server = nullptr;
+  server = nullptr;  // closes the file
   const std::string contents = Files::read(file);
   fs::permissions(file, fs::perms::owner_read);
   const AsOrdinaryUser user({folder, file});
