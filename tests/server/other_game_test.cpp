@@ -11,7 +11,7 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::Contains, testing::Not, testing::SizeIs;
+using testing::SizeIs, testing::UnorderedElementsAre;
 
 namespace {
 
@@ -27,6 +27,10 @@ struct OtherGame : WithServer {
   void removeFromData(int pet) {
     const std::string element = "<pet id=\"" + std::to_string(pet);
     replaceInData("PetBook.xml", element + "\"", element + "000\"");
+  }
+  void setSlotsOfAlchemist(int count) {
+    replaceInData("VariableBook.xml", "<fusionDustShopSlots>3",
+                  "<fusionDustShopSlots>" + std::to_string(count));
   }
   // Returns the pets whose badges this store offers.
   std::vector<int> badgesOfferedBy(int store) {
@@ -149,15 +153,12 @@ TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   EXPECT_EQ(countOf(account("veteran"), SHARD, DRIZZLE), 9);
 }
 
+// Players can collect four of the game's pets. The fifth, with the id 500, is only an enemy.
 TEST_F(OtherGame, AlchemistDoesNotOfferBadgesOfEnemies) {
-  constexpr int ALCHEMIST = 1, ENEMY = 500;
-  // This makes room for all five pets.
-  replaceInData("VariableBook.xml", "<fusionDustShopSlots>3", "<fusionDustShopSlots>5");
+  constexpr int ALCHEMIST = 1;
+  setSlotsOfAlchemist(5);
 
-  const std::vector<int> pets = badgesOfferedBy(ALCHEMIST);
-
-  EXPECT_THAT(pets, SizeIs(4));
-  EXPECT_THAT(pets, Not(Contains(ENEMY)));
+  EXPECT_THAT(badgesOfferedBy(ALCHEMIST), UnorderedElementsAre(1, 3, 7, 12));
 }
 
 // Returns the rewards of a month, in which only the 27th pays this number of diamonds.

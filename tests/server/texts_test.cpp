@@ -86,19 +86,26 @@ bool states(int number, double value) {
   return std::abs(size - number) < TOLERANCE || std::abs(100 * size - number) < TOLERANCE;
 }
 
-// Checks that each number in the description at this node is one of its values in the data. Returns
-// how many numbers it contains.
-int checkNumbers(const Description& description, const pugi::xml_node& node) {
-  const std::string text = pugi::xpath_query(description.text).evaluate_string(node);
-  const std::vector<double> values = valuesFor(description, node);
-  const std::vector<int> numbers = numbersIn(text);
-  for (const int number : numbers) {
-    const bool isInData =
-        std::ranges::any_of(values, [&](double value) { return states(number, value); });
-    EXPECT_TRUE(isInData) << "the data don't contain the number " << number << " of the text '"
-                          << text << "' in " << node.path();
+// A number in a description, and the values in the data that it may mean.
+struct Statement {
+  int number;
+  std::string text;
+  std::vector<double> values;
+
+  bool isTrue() const {
+    return std::ranges::any_of(values, [this](double value) { return states(number, value); });
   }
-  return std::ssize(numbers);
+};
+
+// Returns all numbers in the descriptions of this kind.
+std::vector<Statement> statementsIn(const Description& description, const pugi::xml_node& data) {
+  std::vector<Statement> statements;
+  for (const pugi::xpath_node& found : data.select_nodes(description.place)) {
+    const std::string text = pugi::xpath_query(description.text).evaluate_string(found);
+    for (const int number : numbersIn(text))
+      statements.push_back({number, text, valuesFor(description, found.node())});
+  }
+  return statements;
 }
 
 // The values of a skill that its description may state.
@@ -197,10 +204,10 @@ TEST(Texts, StateSameNumbersAsData) {
   const pugi::xml_document data = allData();
 
   for (const Description& description : descriptions) {
-    int numberCount = 0;
-    for (const pugi::xpath_node& found : data.select_nodes(description.place))
-      numberCount += checkNumbers(description, found.node());
-    EXPECT_GT(numberCount, 0) << "no numbers found in " << description.place;
+    const std::vector<Statement> statements = statementsIn(description, data);
+    EXPECT_FALSE(statements.empty()) << "no numbers found in " << description.place;
+    for (const Statement& statement : statements)
+      EXPECT_TRUE(statement.isTrue()) << statement.number << " in: " << statement.text;
   }
 }
 
