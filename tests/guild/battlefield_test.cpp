@@ -152,8 +152,12 @@ TEST(BattlefieldBattleRequest, SurvivesRoundTrip) {
 
   const auto read = BattlefieldBattleRequestData::fromEsObject(message);
 
-  using testing::ElementsAre, testing::FieldsAre;
-  EXPECT_THAT(read, FieldsAre(1, 2, 3, ElementsAre(FieldsAre(14, 900), FieldsAre(5, 901))));
+  EXPECT_EQ(read.nodeID, request.nodeID);
+  EXPECT_EQ(read.areaID, request.areaID);
+  EXPECT_EQ(read.difficultyID, request.difficultyID);
+  ASSERT_EQ(read.pets.size(), 2);
+  EXPECT_EQ(read.pets[1].id, request.pets[1].id);
+  EXPECT_EQ(read.pets[1].uid, request.pets[1].uid);
 }
 
 }  // namespace

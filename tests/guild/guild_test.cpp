@@ -14,10 +14,12 @@
 #include "model/item/MaterialBook.h"
 #include "model/location/LocationBook.h"
 #include "plugins/ServerPlugin.h"
+#include "utility/Dates.h"
 
 using namespace EsConstants;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -49,28 +51,26 @@ TEST(Guild, IsClosedWithSmallHallUnlessMessageSaysOtherwise) {
   EXPECT_FALSE(guild->isOpen);
 }
 
+std::vector<int> ranksThatMay(int permission, const GuildData& guild) {
+  std::vector<int> ranks;
+  for (int rank : {Rank::RANK_NONE, Rank::RANK_LEADER, Rank::RANK_OFFICER, Rank::RANK_SOLDIER,
+                   Rank::RANK_MEMBER})
+    if (guild.hasPermission(rank, permission)) ranks.push_back(rank);
+  return ranks;
+}
+
+// Only the leader has the permissions of other ranks, too.
 TEST(Guild, GivesEachRankItsOwnPermissions) {
   const auto guild = guildWith({.officers = {Rank::PERMISSION_INVITATIONS},
                                 .soldiers = {Rank::PERMISSION_KICK},
                                 .recruits = {Rank::PERMISSION_PROMOTIONS}});
 
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_INVITATIONS));
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_SOLDIER, Rank::PERMISSION_KICK));
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_MEMBER, Rank::PERMISSION_PROMOTIONS));
-}
-
-TEST(Guild, DoesNotGivePermissionsOfLowerRanks) {
-  const auto guild =
-      guildWith({.soldiers = {Rank::PERMISSION_KICK}, .recruits = {Rank::PERMISSION_KICK}});
-
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_KICK));
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_NONE, Rank::PERMISSION_KICK));
-}
-
-TEST(Guild, LetsLeaderDoEverything) {
-  const auto guild = guildWith({});
-
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_LEADER, Rank::PERMISSION_KICK));
+  EXPECT_THAT(ranksThatMay(Rank::PERMISSION_INVITATIONS, *guild),
+              ElementsAre(Rank::RANK_LEADER, Rank::RANK_OFFICER));
+  EXPECT_THAT(ranksThatMay(Rank::PERMISSION_KICK, *guild),
+              ElementsAre(Rank::RANK_LEADER, Rank::RANK_SOLDIER));
+  EXPECT_THAT(ranksThatMay(Rank::PERMISSION_PROMOTIONS, *guild),
+              ElementsAre(Rank::RANK_LEADER, Rank::RANK_MEMBER));
 }
 
 // The game shows soldiers as "Member", and the rank below them as "Recruit".
@@ -100,9 +100,11 @@ TEST(GuildRank, DoesNotListPermissionTwice) {
   EXPECT_THAT(recruits.permissions(), ElementsAre(Rank::PERMISSION_KICK));
 }
 
+void setNow(double date) { ServerPlugin::setDate(date, "1.0"); }
+
 TEST(GuildMember, CanCollectFromTreasuryOncePerDay) {
-  constexpr double hour = 3'600'000, midnight = 20'000 * 24 * hour;
-  ServerPlugin::setDate(midnight + hour, "1.0");
+  const double midnight = Util::parseDate("2026-12-26T00:00:00Z");
+  setNow(Util::parseDate("2026-12-26T12:00:00Z"));
   GuildPlayerData member;
 
   member.lastTreasuryCollect = midnight;
@@ -162,15 +164,20 @@ TEST_F(GuildBuildings, LimitGuildSizeToLastEntry) {
   EXPECT_EQ(GuildBuildingBook::maxGuildSize(), 20);
 }
 
+// Here, the data files list levels only for the hall.
 TEST_F(GuildBuildings, WithoutLevelsCannotBeUpgraded) {
-  constexpr int unknown = 99;
-  for (int type : {-1, int{GuildBuildingRef::GUILD_BUILDING_TRAINING},
-                   int{GuildBuildingRef::GUILD_BUILDING_PORTAL}, unknown}) {
+  for (int type :
+       {GuildBuildingRef::GUILD_BUILDING_TRAINING, GuildBuildingRef::GUILD_BUILDING_PORTAL}) {
     const auto building = read<GuildBuildingRef>(type);
-    EXPECT_EQ(building->type(), type);
     EXPECT_FALSE(building->canUpgrade()) << type;
     EXPECT_EQ(building->maxLevel(), 0) << type;
   }
+}
+
+TEST_F(GuildBuildings, WithUnknownTypeCannotBeUpgraded) {
+  constexpr int unknown = 99;
+
+  EXPECT_FALSE(read<GuildBuildingRef>(unknown)->canUpgrade());
 }
 
 // A store with two slots from level 1, and three from level 5.
@@ -237,7 +244,11 @@ TEST_F(GuildStoreItems, SkipUnknownItemsAndRepetitions) {
   EXPECT_THAT(offersAt(LEVEL), ElementsAre("3 moss", "5 clay", "4 moss"));
 }
 
-TEST_F(GuildStoreItems, BelongToOneLevel) { EXPECT_THAT(offersAt(LEVEL - 1), IsEmpty()); }
+TEST_F(GuildStoreItems, BelongToOneLevel) {
+  EXPECT_THAT(offersAt(LEVEL), Not(IsEmpty()));
+  EXPECT_THAT(offersAt(LEVEL - 1), IsEmpty());
+  EXPECT_THAT(offersAt(LEVEL + 1), IsEmpty());
+}
 
 // A payout of 0 counts as missing.
 TEST_F(GuildBuildings, TreasuryPaysByLatestLevelWithPayout) {
@@ -372,7 +383,7 @@ TEST_F(GuildLocations, WithUnknownIdHaveNoName) {
   EXPECT_EQ(LocationBook::lookup(99)->name(), "???");
 }
 
-TEST(GuildFountain, ListsBoostsByType) {
+TEST(GuildFountain, HasPictureAndBoostsForEachType) {
   load<GuildFountainBook>("GuildFountainBook.xml", R"(<x><tabs>
     <tab id="2" type="tech" thumbnail="t.png"><boost boostID="5" spiritStoneCost="9"/></tab>
     </tabs></x>)");

@@ -44,6 +44,10 @@ struct HeadquartersRules : GuildServer {
     return offer;
   }
 
+  int errorForBuying(const std::string& name, const Json& offer) {
+    return as(name).errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, offer);
+  }
+
   // Asks for new offers in the trading post. The price rises each time, so the request says how
   // often the player thinks to have done that today.
   int errorForRestocking(const std::string& name, int timesBefore = 0) {
@@ -73,7 +77,7 @@ struct HeadquartersRules : GuildServer {
     return {client.errorFor(GuildDALC::GET_TREASURY_INFO),
             client.errorFor(GuildDALC::COLLECT_TREASURY_GOLD),
             client.errorFor(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING}}),
-            client.errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase), errorForRestocking(name)};
+            errorForBuying(name, purchase), errorForRestocking(name)};
   }
 
   void advanceClock(int seconds) { tellServer("clock +" + std::to_string(seconds)); }
@@ -193,7 +197,7 @@ struct StorePurchases : HeadquartersRules {
   // Expects the server to reject Sorrel's purchase without changing anything she has.
   void expectRejection(const Json& purchase, int error) {
     const Json before = who("Sorrel").saved();
-    EXPECT_EQ(as("Sorrel").errorFor(GuildDALC::BUY_GUILD_STORE_ITEM, purchase), error);
+    EXPECT_EQ(errorForBuying("Sorrel", purchase), error);
     EXPECT_EQ(who("Sorrel").saved(), before);
   }
 
@@ -216,6 +220,12 @@ TEST_F(StorePurchases, AreRejectedFromOtherPlaces) {
 
   expectRejection(unknownSlot, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE);
   expectRejection(treasury, ErrorCode::BAD_CLIENT_DATA);
+}
+
+TEST_F(StorePurchases, CannotBeRepeated) {
+  EXPECT_EQ(errorForBuying("Sorrel", offer), 0);
+
+  expectRejection(offer, ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED);
 }
 
 // Sorrel has no reputation in the guild, so she can buy only the first two offers.
@@ -245,7 +255,7 @@ TEST_F(HeadquartersRules, StoreOffersOnlyUsableItems) {
 // The price rises each time, so the request says how often the player thinks to have restocked.
 TEST_F(HeadquartersRules, RestockingForWrongPriceCostsNothing) {
   constexpr int wrongCount = 3;
-  offersTo("veteran");
+  offersTo("veteran");  // restocking is free until the player has seen the offers of the day
   const int diamonds = diamondsOf("veteran");
 
   EXPECT_EQ(errorForRestocking("veteran", wrongCount), ErrorCode::STALE_CLIENT_DATA);
@@ -255,12 +265,11 @@ TEST_F(HeadquartersRules, RestockingForWrongPriceCostsNothing) {
 
 TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
   enrich("Petra");
-  const Json offerToVeteran = offerTo("veteran");
+  const Json offersToVeteran = offersTo("veteran");
 
-  as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, offerTo("Petra"));
-  EXPECT_EQ(errorForRestocking("Petra"), 0);
+  EXPECT_EQ(errorForBuying("Petra", offerTo("Petra")), 0);
 
-  EXPECT_EQ(offerTo("veteran"), offerToVeteran);
+  EXPECT_EQ(offersTo("veteran"), offersToVeteran) << "what Petra has bought isn't sold out";
 }
 
 // The trading post restocks at midnight anyway, so players don't pay for that.

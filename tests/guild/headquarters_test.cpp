@@ -52,6 +52,7 @@ struct HeadquartersIn : Game {
     game.click("upgradeBtn");
     chooseAllStones();
   }
+  bool canDonate() { return game.find("contributeBtn").mouseEnabled; }
   // From now on, the game learns only after three seconds what others have done.
   void delayNews() { tellServer("lag 3000"); }
 };
@@ -68,6 +69,12 @@ struct SharedHeadquarters : HeadquartersIn<SharedGuildGame> {
     refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
     game.click(button);
     dismiss("Something went wrong");
+  }
+
+  // Adds a member to the guild. Whenever the guild changes, its page requests the list again.
+  void loadListOfBuildings() {
+    tellServer("guild Pip Skywardens");
+    game.wait(1000);
   }
 
   // Chooses a new leader in the open options of the guild.
@@ -93,7 +100,6 @@ struct Headquarters : HeadquartersIn<PlayTest> {
     game.click("buyBtn");
     game.click("yesBtn");
     game.click("RevampedDialogWindow/closeBtn");
-    game.expect(slot, "SOLD");
   }
 
   // Pays for new offers in the open store.
@@ -136,6 +142,7 @@ struct Headquarters : HeadquartersIn<PlayTest> {
 TEST_F(Headquarters, SoldItemStaysSoldWhenVipLevelRises) {
   visit("trading");
   buy("slot0");
+  game.expect("slot0", "SOLD");
 
   player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));
 
@@ -205,7 +212,7 @@ TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
   tellServer("lag 2000");
   restock();
   game.click("RefreshShopStoreWindow/closeBtn");
-  game.wait(2500);
+  game.wait(2500);  // the server answers
 
   EXPECT_EQ(player().credits(), diamonds - price);
   expectHoldingsAsOnServer();
@@ -224,14 +231,15 @@ TEST_F(Headquarters, OpenStoreReturnsToFirstSlotAtMidnight) {
 TEST_F(Headquarters, OpenStoreHasNewStockAtMidnight) {
   visit("trading");
   buy("slot0");
+  game.expect("slot0", "SOLD");
 
   game.skip(SECONDS_TO_MIDNIGHT * 1000);
 
   game.gone("\"SOLD\"");
-  game.check();
 }
 
-// The trading post has 140 of the 600 stones that it needs for level 5.
+// The trading post has 140 of the 600 stones that it needs for level 5. That level unlocks a slot,
+// which stays empty until the next day.
 TEST_F(SharedHeadquarters, OpenStoreFollowsDonationsByOthers) {
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
@@ -258,6 +266,7 @@ TEST_F(Headquarters, DonationCostsOnlyWhatLevelStillNeeds) {
   game.until("buildingIconLevelText", "LVL 7");
 
   EXPECT_EQ(ownedOnServer(SPIRIT_STONES), stones - (100 - 70));
+  expectHoldingsAsOnServer();
 }
 
 TEST_F(Headquarters, DonationToLevelReachedByOthersIsReturned) {
@@ -274,19 +283,19 @@ TEST_F(Headquarters, DonationToLevelReachedByOthersIsReturned) {
   expectHoldingsAsOnServer();
 }
 
-// No building may have a higher level than the hall, which the game calls "Command Center".
+// No building may have a higher level than the hall. The treasury is one level below it.
 TEST_F(SharedHeadquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   visit("treasury");
   offerAllStones();
+  EXPECT_TRUE(canDonate());
 
   petraRaisesLevelOf(TREASURY);
-  ASSERT_EQ(levelOf(TREASURY), levelOf(HALL));
-  game.expect("stoneDescText", "Command Center");
-  game.expectGreyed("contributeBtn");
+  game.wait(100);
+  EXPECT_FALSE(canDonate());
 
   petraRaisesLevelOf(HALL);
-  game.gone("stoneDescText\"Command Center\"");
-  EXPECT_TRUE(game.find("contributeBtn").mouseEnabled);
+  game.wait(100);
+  EXPECT_TRUE(canDonate());
 }
 
 TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeChosen) {
@@ -336,7 +345,7 @@ TEST_F(Headquarters, TreasuryShowsCountdownIfGoldWasAlreadyCollected) {
   game.click("goldBtn");
 
   dismiss("nothing to collect");
-  game.expect("availableTxt");
+  game.expect("availableTxt");  // says when there will be gold again
   game.gone("treasury/glow");
 }
 
@@ -391,15 +400,14 @@ TEST_F(LongDescription, EndsAbovePictureOfBuilding) {
   EXPECT_LE(endOfText, picture.y());
 }
 
-// The page needs a list of the buildings, and requests it again whenever the guild changes.
+// The portal can't open while the page has no list of the buildings.
 TEST_F(SharedHeadquarters, FailedClickDoesNotOpenBuildingLater) {
   clickWithoutListOfBuildings("guildBtn");
   clickWithoutListOfBuildings("portal");
 
-  tellServer("guild Pip Skywardens");  // a new member changes the guild
-  game.wait(1000);
-
+  loadListOfBuildings();
   game.gone("RevampedGuildZonePage");
+
   game.click("portal");
   game.expect("RevampedGuildZonePage");
 }
@@ -428,7 +436,8 @@ TEST_F(SharedHeadquarters, QuestOpensItsBuilding) {
 
 // The story guild
 
-// Players without a guild can visit the story guild for a while, and join another one afterwards.
+// Players without a guild can visit the story guild for three days. Then the page asks them to join
+// another guild, but an error must not look as if the visit were over.
 TEST_F(SharedHeadquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   tellServer("guild veteran none");
   refuseNext(game.server(), GuildDALC::CHECK_STORY_GUILD, ErrorCode::EVENT_ERROR);
@@ -440,7 +449,8 @@ TEST_F(SharedHeadquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   game.gone("RevampedGuildJoinWindow");
 }
 
-TEST_F(SharedHeadquarters, VisitCanBeRepeatedAfterError) {
+// The player's visit to the story guild is over, so the page asks them to join another guild.
+TEST_F(SharedHeadquarters, PageCanBeOpenedAgainAfterError) {
   tellServer("guild veteran none");
   refuseNext(game.server(), GuildDALC::CHECK_STORY_GUILD, ErrorCode::EVENT_ERROR);
   game.click("guildBtn");

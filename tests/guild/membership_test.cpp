@@ -23,6 +23,9 @@ using Buttons = std::vector<std::string>;
 
 constexpr int ANNOUNCEMENT = 1, RECRUITMENT = 2;  // values of GUILD_OPTION
 
+// In spite of its name, this request deletes the guild only if its last member leaves.
+constexpr DALCAction LEAVE_GUILD = GuildDALC::GUILD_DISBAND;
+
 // The player is an officer with most permissions, in a guild led by Petra. Clover and Odo have
 // applied to it.
 struct Membership : SharedGuildGame {
@@ -100,6 +103,12 @@ struct Membership : SharedGuildGame {
     game.as("Petra").ask(GuildDALC::GUILD_OPTIONS,
                          {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, text}});
   }
+  // Lets everybody join without an application.
+  void petraOpensGuild() {
+    game.as("Petra").ask(
+        GuildDALC::GUILD_OPTIONS,
+        {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 2}});
+  }
   void petraDeclines(const std::string& applicant) {
     game.as("Petra").ask(GuildDALC::RESPOND_APPLICATION,
                          {{CHARACTER_ID, idOf(applicant)}, {GUILD_APPLICATIONSRESPONSE, false}});
@@ -112,14 +121,17 @@ struct Membership : SharedGuildGame {
                           {GUILD_OFFICERPERMISSIONS, guild->permissionsOfficer}});
     game.wait(200);
   }
-  // In spite of its name, this request deletes the guild only if its last member leaves.
-  void leaves(const std::string& member) { game.as(member).ask(GuildDALC::GUILD_DISBAND); }
+  void leaves(const std::string& member) { game.as(member).ask(LEAVE_GUILD); }
   void applies(const std::string& name) {
     game.as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, skywardens().id()}});
   }
   void leavesGuildAndApplies(const std::string& name) {
     tellServer("guild " + name + " none");
     applies(name);
+  }
+  void addFiveMembers() {
+    for (const std::string name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
+      tellServer("guild " + name + " Skywardens");
   }
   void rename(const std::string& name, const std::string& newName) {
     tellServer("set " + name + " " + std::string(CHARACTER_NAME) + " \"" + newName + "\"");
@@ -179,6 +191,7 @@ TEST_F(Membership, WindowsStayOpenAfterDemotion) {
     petraChangesRank("veteran", GuildDALC::DEMOTE);
     game.wait(600);
 
+    ASSERT_EQ(playerGuildRank(), Rank::RANK_SOLDIER);
     EXPECT_EQ(DialogManager::getFrontDialog(), window);
   }
 }
@@ -192,6 +205,7 @@ TEST_F(Membership, WindowsStayOpenForNewLeader) {
     petraMakesPlayerLeader();
     game.wait(600);
 
+    ASSERT_EQ(playerGuildRank(), Rank::RANK_LEADER);
     EXPECT_EQ(DialogManager::getFrontDialog(), window);
   }
 }
@@ -256,8 +270,7 @@ TEST_F(Membership, MalformedMemberDoesNotHideOthers) {
 
 // Every change of a rank lets the roster load again.
 TEST_F(Membership, RosterKeepsSelectionThatIsScrolledAway) {
-  for (const std::string name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
-    tellServer("guild " + name + " Skywardens");
+  addFiveMembers();  // so many that the roster can be scrolled
   openRoster();
   game.click(inRoster("Petra"));
   game.scroll("GuildRosterWindow/RowList", inRoster("Thorne"));
@@ -391,12 +404,13 @@ TEST_F(Membership, PendingAnswersAffectRightApplicants) {
 }
 
 TEST_F(Membership, SecondClickOnPendingApplicantShowsNoError) {
+  constexpr int lag = 2000;
   open({"applications"});
-  tellServer("lag 2000");
+  tellServer("lag " + std::to_string(lag));
 
   game.click(applicant("Odo") + "/acceptBtn");
   game.click(applicant("Odo") + "/acceptBtn");
-  game.wait(4500);
+  game.wait(3 * lag);  // long enough for the answers to both clicks
 
   game.gone(applicant("Odo"));
   game.gone("RevampedDialogWindow");
@@ -454,7 +468,7 @@ TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
 
 // Permissions and recruitment
 
-TEST_F(Membership, TickedPermissionIsNotGrantedUntilSaved) {
+TEST_F(Membership, PermissionsCanBeSavedAgainAfterError) {
   open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\""});
   refuseNext(game.server(), GuildDALC::SAVE_PERMISSIONS, ErrorCode::GUILD_PERMISSIONS);
   game.click("saveBtn");
@@ -521,9 +535,7 @@ TEST_F(Membership, RecruitmentShowsChangesByOthers) {
   game.expect("hintTxt");
   EXPECT_FALSE(game.has("hintTxt\"join at once\""));
 
-  game.as("Petra").ask(
-      GuildDALC::GUILD_OPTIONS,
-      {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 2}});
+  petraOpensGuild();
 
   game.expect("hintTxt", "join at once");
 }
@@ -581,10 +593,9 @@ TEST_F(Membership, LongAnnouncementCanBeScrolled) {
   open({"announcements"});
 
   play({"wheel announcementTxt -3"});
-  game.wait(600);
+  game.wait(600);  // the text moves smoothly
 
   EXPECT_GT(field("announcementTxt").scrollLine(), 1);
-  game.check();
 }
 
 bool hasSeenAnnouncement() {
@@ -643,9 +654,11 @@ TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
 
 int ownStones() { return player().getItemQty(CurrencyBook::lookup(localserver::SPIRIT_STONES)); }
 
+// Players lose their spirit stones when they leave a guild.
 TEST_F(Membership, FailedAttemptToLeaveGuildCostsNoStones) {
   const int stones = ownStones();
-  refuseNext(game.server(), GuildDALC::GUILD_DISBAND, ErrorCode::NOT_IN_A_GUILD);
+  ASSERT_GT(stones, 0);
+  refuseNext(game.server(), LEAVE_GUILD, ErrorCode::NOT_IN_A_GUILD);
 
   open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
 
@@ -674,6 +687,7 @@ struct BattleOfMember : PlayTest {
     game.until("BattleScreen");
   }
 
+  void kickPlayer() { tellServer("guild veteran none"); }
   void winAndLeave() {
     game.click("autoPlayBtn");
     game.until("RevampedVictoryWindow");
@@ -682,13 +696,12 @@ struct BattleOfMember : PlayTest {
 };
 
 TEST_F(BattleOfMember, ContinuesAfterKickFromGuild) {
-  tellServer("guild veteran none");
+  kickPlayer();
 
   winAndLeave();
 
   game.click("guildBtn");
   game.expect("nameBar", "NO GUILD");
-  game.check();
 }
 
 // The player reads a long announcement on an Android phone.
@@ -725,10 +738,28 @@ struct GuildJoinWindow : PlayTest {
     game.click("guildBtn");
   }
 
+  // Finds only guilds that demand an application.
+  void searchWithFilter() {
+    game.click("advancedBtn");
+    game.click("placeholderRecruiting/RevampedDropdown");
+    game.click("\"APPLICATION\"");
+    game.click("searchBtn");
+  }
+  void repeatSearchWithFilter() {
+    game.click("advancedBtn");
+    game.click("searchBtn");
+  }
   void searchByName(const std::string& name) {
     game.click("basicBtn");
     play({"fill searchTxt " + name});
     game.click("searchBtn");
+  }
+
+  // From now on, players have to apply to the MossyPaws, who are led by Hazel.
+  void closeMossyPaws() {
+    game.as("Hazel").ask(
+        GuildDALC::GUILD_OPTIONS,
+        {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, false}, {GUILD_RECRUITMENT_STARS, 0}});
   }
 
   static std::string found(const std::string& guild) {
@@ -736,26 +767,22 @@ struct GuildJoinWindow : PlayTest {
   }
 };
 
-// The filter finds only guilds that want an application. MossyPaws lets everybody join.
-TEST_F(GuildJoinWindow, KeepsFiltersWhilePlayerSearchesByName) {
-  game.click("advancedBtn");
-  game.click("placeholderRecruiting/RevampedDropdown");
-  game.click("\"APPLICATION\"");
+// The filter hides the MossyPaws, who let everybody join. A search by name ignores the filter.
+TEST_F(GuildJoinWindow, KeepsFilterWhilePlayerSearchesByName) {
+  searchWithFilter();
   searchByName("MossyPaws");
   game.expect(found("MossyPaws"));
 
-  game.click("advancedBtn");
-  game.click("searchBtn");
+  repeatSearchWithFilter();
 
   game.expect(found("NightOwls"));
   game.gone(found("MossyPaws"));
 }
 
+// The MossyPaws close their guild while the player looks at it.
 TEST_F(GuildJoinWindow, OffersToApplyIfGuildIsNoLongerOpen) {
   game.expect(found("MossyPaws") + "/joinBtn");
-  game.as("Hazel").ask(
-      GuildDALC::GUILD_OPTIONS,
-      {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, false}, {GUILD_RECRUITMENT_STARS, 0}});
+  closeMossyPaws();
 
   game.click(found("MossyPaws") + "/joinBtn");
   dismiss("can't join");
@@ -772,6 +799,12 @@ struct GuildGuest : PlayTest {
     game.click("guildBtn");
     game.click("joinGuildBtn");
   }
+
+  void waitUntilVisitIsOver() {
+    constexpr int longerThanVisit = 70'000;
+    game.skip(longerThanVisit);
+    game.wait(3000);  // the game notices it
+  }
 };
 
 TEST_F(GuildGuest, StaysAfterClosingListOfGuilds) {
@@ -784,9 +817,7 @@ TEST_F(GuildGuest, CanFinishFoundingGuildAfterEndOfVisit) {
   game.click("RevampedGuildJoinWindow/createBtn");
   play({"fill guildNameTxt FoxDen", "fill guildInitialsTxt FOX"});
 
-  constexpr int longerThanVisit = 70'000;
-  game.skip(longerThanVisit);
-  game.wait(3000);
+  waitUntilVisitIsOver();
   game.click("RevampedGuildCreateWindow/createBtn");
 
   game.expect("RevampedDialogWindow", "has been founded");

@@ -156,6 +156,7 @@ TEST_F(GuildRights, OnlyLeaderCanNameNewLeader) {
   EXPECT_EQ(errorFor("veteran", makeIrisLeader), 0);
 }
 
+// The staff's account has no guild.
 TEST_F(GuildRights, OutsidersMayDoNothing) {
   std::vector<Request> requests = unrestricted;
   requests.insert(requests.end(), restricted.begin(), restricted.end());
@@ -286,17 +287,22 @@ TEST_F(Guilds, FormerLeaderIsReplacedByExactlyOneMember) {
   EXPECT_EQ(std::ranges::count_if(guild().members(), leads), 1);
 }
 
-// The staff's account joins with the lowest rank. All other members are residents, who are played
-// by the server.
-TEST_F(Guilds, PlayersBecomeLeaderBeforeResidentsAndAreNotified) {
+// Residents are played by the server. All other members are residents, and have a higher rank.
+TEST_F(Guilds, PlayersBecomeLeaderBeforeResidents) {
   server->change([this] { guild().admit(who("staff"), RECRUIT); });
-  Client& staff = as("staff");
 
   leave("veteran");
 
   EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
-  staff.catchUp();
-  EXPECT_TRUE(staff.heard(GuildDALC::GUILD_CHANGE, {{GUILD_PLAYER_OBJ, {{GUILD_RANK, LEADER}}}}));
+}
+
+TEST_F(Guilds, NewLeaderIsNotified) {
+  as("Petra");  // logs in
+
+  leave("veteran");
+
+  const Json newRank = {{GUILD_RANK, LEADER}};
+  EXPECT_TRUE(as("Petra").heard(GuildDALC::GUILD_CHANGE, {{GUILD_PLAYER_OBJ, newRank}}));
 }
 
 // Joining
@@ -356,6 +362,7 @@ TEST_F(Guilds, SecondApplicationToSameGuildIsRejected) {
             ErrorCode::GUILD_APPLIED);
 }
 
+// The EmberCircle demands more stars than Pip has, and the NightOwls demand an application.
 TEST_F(Guilds, CanBeJoinedOnlyIfOpenToPlayer) {
   constexpr int unknownGuild = 77;
 

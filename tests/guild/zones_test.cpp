@@ -66,21 +66,29 @@ TEST_F(GuildZones, ReturnNullForUnknownTierOrZone) {
   EXPECT_FALSE(GuildZoneBook::lookupUpgradeRef(MISSING, 0));
 }
 
-TEST_F(GuildZones, SkipBrokenFilesAndInvalidIdsWithWarnings) {
-  putFile("BattleWithoutPets.xml", "<x><raid><battles><battle/></battles></raid></x>");
+// A zone file can't be used if a tier has no raid, or if a battle has no enemies.
+TEST_F(GuildZones, WithUnusableFilesAreSkipped) {
   putFile("TierWithoutRaid.xml", "<x><upgrade tier='0'><raid/></upgrade><upgrade tier='1'/></x>");
+  putFile("BattleWithoutPets.xml", "<x><raid><battles><battle/></battles></raid></x>");
   Project::WARNINGS.clear();
 
   loadZones(R"(
     <zone id="1" xml="Raid.xml"/>
     <zone id="2" xml="MissingFile.xml"/>
-    <zone id="3" xml="BattleWithoutPets.xml"/>
-    <zone id="4" xml="TierWithoutRaid.xml"/>
-    <zone id="-1" xml="Well.xml"/>)");
+    <zone id="3" xml="TierWithoutRaid.xml"/>
+    <zone id="4" xml="BattleWithoutPets.xml"/>)");
 
-  EXPECT_EQ(Project::WARNINGS.size(), 4u);
   EXPECT_TRUE(GuildZoneBook::lookup(1));
-  for (int broken : {2, 3, 4}) EXPECT_FALSE(GuildZoneBook::lookup(broken)) << broken;
+  for (int unusable : {2, 3, 4}) EXPECT_FALSE(GuildZoneBook::lookup(unusable)) << unusable;
+  EXPECT_EQ(Project::WARNINGS.size(), 3) << "one for each of these files";
+}
+
+TEST_F(GuildZones, WithImpossibleIdCauseWarning) {
+  Project::WARNINGS.clear();
+
+  loadZones("<zone id='-1' xml='Raid.xml'/>");
+
+  EXPECT_THAT(Project::WARNINGS, testing::ElementsAre(testing::HasSubstr("impossible id -1")));
 }
 
 TEST_F(GuildZones, RaidHasBattlesWithWaves) {
