@@ -809,8 +809,9 @@ struct GuildGuest : PlayTest {
 
 TEST_F(GuildGuest, StaysAfterClosingListOfGuilds) {
   game.click("RevampedGuildJoinWindow/closeBtn");
+  game.wait(600);
 
-  game.expect("joinGuildBtn");
+  game.expect("joinGuildBtn");  // on the page of the story guild
 }
 
 TEST_F(GuildGuest, CanFinishFoundingGuildAfterEndOfVisit) {
