@@ -156,9 +156,8 @@ struct BadgeInBundle {
   int bundleID;
 };
 
-// Returns the bundles in which players can find badges, according to the list of such places that
-// each pet has.
-std::vector<BadgeInBundle> badgesInBundles() {
+// Each pet lists the places where players can find its badges. Returns those that are bundles.
+std::vector<BadgeInBundle> bundlesListedByPets() {
   std::vector<BadgeInBundle> found;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;
@@ -168,11 +167,11 @@ std::vector<BadgeInBundle> badgesInBundles() {
   return found;
 }
 
-TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
-  const std::vector<BadgeInBundle> badges = badgesInBundles();
+TEST_F(LocalShop, PetsListOnlyBundlesThatContainTheirBadges) {
+  const std::vector<BadgeInBundle> listed = bundlesListedByPets();
 
-  EXPECT_FALSE(badges.empty());
-  for (const auto& [pet, bundleID] : badges) {
+  EXPECT_FALSE(listed.empty());
+  for (const auto& [pet, bundleID] : listed) {
     const Record<BundleRef> bundle = BundleBook::lookup(bundleID);
     ASSERT_TRUE(bundle) << pet->name();
     EXPECT_TRUE(containsBadgeOf(*pet, *bundle)) << pet->name() << " in " << bundle->name;

@@ -23,7 +23,6 @@
 using namespace EsConstants;
 using testing::ElementsAre;
 using testing::EndsWith;
-using testing::IsEmpty;
 
 namespace {
 
@@ -202,7 +201,7 @@ TEST_F(Packs, ContentsDependOnPlayerId) {
   EXPECT_FALSE(StarterPackBook::lookup(FOR_EVEN_PLAYERS)->starterPack());
 }
 
-// The id of a pool is case-sensitive, so "Even" isn't "even".
+// Only the pool "even" is for players with even ids. All others are for odd ids, even "Even".
 TEST_F(Packs, MisspeltPoolIsForOddPlayers) {
   stock("<starterPack id='1'><pools><pool id='Even'/></pools></starterPack>");
 
@@ -266,14 +265,24 @@ TEST_F(Packs, CannotSellOut) {
   EXPECT_EQ(bundle.limitRef.limitType, BundleLimitType::NONE);
 }
 
-TEST_F(Packs, NewestOfferIsTheOpenOneThatEndsLast) {
+TEST_F(Packs, NewestOfferIsTheOneThatEndsLast) {
   StarterPacks packs;
-  packs.addPack(offer(7, ENDS_SOON));
-  packs.addPack(offer(8, ENDS_LATER));
-  EXPECT_EQ(packs.getNewestData()->id, 8);
 
-  packs.updateFromEsob(purchaseOf(8));
-  EXPECT_EQ(packs.getNewestData()->id, 7);
+  packs.addPack(offer(1, ENDS_SOON));
+  packs.addPack(offer(2, ENDS_LATER));
+  packs.addPack(offer(3, ENDS_SOON));
+
+  EXPECT_EQ(packs.getNewestData()->id, 2);
+}
+
+TEST_F(Packs, NewestOfferHasNotBeenBought) {
+  StarterPacks packs;
+  packs.addPack(offer(1, ENDS_SOON));
+  packs.addPack(offer(2, ENDS_LATER));
+
+  packs.updateFromEsob(purchaseOf(2));
+
+  EXPECT_EQ(packs.getNewestData()->id, 1);
 }
 
 TEST_F(Packs, NewestOfferIsNullWithoutOffers) { EXPECT_FALSE(StarterPacks().getNewestData()); }
@@ -353,6 +362,11 @@ class VideoOfferTest : public Offers {
       <group id="a"><offer id="1" bundleID="11"/><offer id="2" bundleID="12"/></group>
       <group id="b"><offer id="3" bundleID="12"/></group></x>)");
   }
+
+  // True if players have to wait until they can watch another video of this group.
+  static bool isBlocked(const std::string& group, const VideoOffers& offers) {
+    return !offers.getCurrentVideoDataForGroup(group).empty();
+  }
 };
 
 TEST_F(VideoOfferTest, AreFoundByIdAndBundle) {
@@ -368,8 +382,8 @@ TEST_F(VideoOfferTest, CooldownOfOneOfferBlocksOnlyItsGroup) {
 
   offers.setVideoData({.offerID = 2, .expiration = inOneMinute});
 
-  EXPECT_THAT(offers.getCurrentVideoDataForGroup("a"), testing::SizeIs(1));
-  EXPECT_THAT(offers.getCurrentVideoDataForGroup("b"), IsEmpty());
+  EXPECT_TRUE(isBlocked("a", offers));
+  EXPECT_FALSE(isBlocked("b", offers));
 }
 
 TEST_F(VideoOfferTest, ExpiredCooldownDoesNotBlockGroup) {
@@ -378,7 +392,7 @@ TEST_F(VideoOfferTest, ExpiredCooldownDoesNotBlockGroup) {
 
   offers.setVideoData({.offerID = 2, .expiration = oneSecondAgo});
 
-  EXPECT_THAT(offers.getCurrentVideoDataForGroup("a"), IsEmpty());
+  EXPECT_FALSE(isBlocked("a", offers));
 }
 
 TEST(VIPLevels, MayHaveGaps) {
@@ -451,6 +465,7 @@ TEST(StarLevels, RewardPetsAndOtherItems) {
       <item type="pet" id="3"/><item type="material" id="1"/></rewards></starLevel></x>)");
 
   const ItemList& rewards = StarLevelBook::lookup(2)->rewards();
+  ASSERT_EQ(rewards.size(), 2u);
   EXPECT_TRUE(dynamic_cast<PetData*>(rewards[0].get()));
   EXPECT_EQ(rewards[1]->itemType(), ItemRef::ITEM_TYPE_MATERIAL);
 }

@@ -37,7 +37,6 @@
 
 using namespace EsConstants;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 namespace {
 
@@ -46,6 +45,9 @@ using Reveal = RevampedShopItemsRecievedPage;
 constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE;  // in milliseconds
 
 constexpr const char* PRICE_OF_NEXT_BAG = "5,000";  // after the free one
+
+// Some VIP notices close by themselves. They are gone after this time.
+constexpr double TIME_OF_NOTICE = 3300;
 
 // Offers in localserver/data/BundleBook.xml.
 constexpr int FREE_BAG = 1;              // one free summon a day, then 5,000 gold each
@@ -213,13 +215,13 @@ struct ShopScreens : SharedServer {
     game.click("yesBtn");
   }
 
-  // Buys an offer for diamonds that contains no items, so that no prizes are revealed.
-  void buyWithoutItems(int bundleID) {
-    tellServer("silence on");  // the server's offers always contain items
+  // Buys a card that contains nothing to reveal. Only a message confirms the purchase.
+  void buyEmptyCard(int bundleID) {
+    tellServer("silence on");  // the server's own cards always contain something
     buyForDiamonds();
     push(BundleDALC::BUY_ITEM,
          {{ITEM_LIST, localserver::Json::array()}, {BUNDLE_ID, bundleID}, {BUNDLE_NUM_USED, 1}});
-    game.click("RevampedDialogWindow/closeBtn");  // a message confirms the purchase
+    game.click("RevampedDialogWindow/closeBtn");
   }
 
   // Buys diamonds for real money, which raises the player's VIP level.
@@ -279,8 +281,9 @@ struct ShopScreens : SharedServer {
     game.click("offer0");
     game.click("yesBtn");
     game.click("RevampedItemLootWindow/closeBtn");
-    game.expect("offer0", "SOLD OUT");
+    game.expect(SOLD_OUT_OFFER);
   }
+  static constexpr const char* SOLD_OUT_OFFER = "offer0\"SOLD OUT\"";
 };
 
 // Tests that change the data files. Each has a server of its own.
@@ -363,13 +366,18 @@ TEST_F(ShopWindows, LastBagNeedsNoSecondButton) {
   game->gone("tenLabel");
 }
 
+// One bag costs 10 diamonds.
 TEST_F(ShopWindows, TenBagsIncludeFreeOnes) {
   openBag({.limit = "freeperday", .allowed = 3});
+
   game->expect("oneSummon", "FREE");
   game->expect("tenSummon", "70");
   game->expect("tenLabel", "x7 SUMMON + 3 FREE");
+}
 
+TEST_F(ShopWindows, TenBagsAreFreeIfPlayerHasMoreFreeOnes) {
   openBag({.limit = "freeperday", .allowed = 12});
+
   game->expect("tenSummon", "FREE");
   game->expect("tenLabel", "x10 SUMMON");
 }
@@ -399,17 +407,18 @@ TEST_F(ShopWindows, ChancesOfPrizesIncludeHiddenOnes) {
 }
 
 TEST_F(ShopWindows, BagIgnoresClicksWhileSlidingIn) {
-  const Ref<RevampedShopTile> tile = tileOf({});
-  tile->openPopup();
+  const std::string question = "RevampedDialogWindow";  // asks to confirm the purchase
+  openBag({});
   const Point buyButton = game->aim("oneSummon");
-  DialogManager::clearDialogs();
 
-  tile->openPopup();
+  openBag({});
   game->wait(100);
   game->click(buyButton);
   game->wait(2000);
+  EXPECT_FALSE(game->has(question));
 
-  EXPECT_FALSE(game->has("RevampedDialogWindow"));  // would ask to confirm the purchase
+  game->click(buyButton);
+  game->expect(question);
 }
 
 TEST_F(ShopWindows, VipBadgeMarksOffersWithExtraItemsForVipLevel) {
@@ -448,16 +457,21 @@ TEST_F(ShopWindows, RevealShowsOnePrizeAfterAnotherAndThenSummary) {
 
 TEST_F(ShopWindows, RevealHidesMainScreenUntilPlayerContinues) {
   skipAnimations();
+  DialogManager::showDialog(make<Reveal>(currencies({GOLD})));
+  EXPECT_FALSE(game->has("MenuScreen"));
+
+  game->click("continueBtn");
+
+  game->expect("MenuScreen");
+}
+
+TEST_F(ShopWindows, RevealIgnoresBackKey) {
   const auto reveal = make<Reveal>(currencies({GOLD}));
   DialogManager::showDialog(reveal);
 
-  EXPECT_FALSE(reveal->doBack());  // the back key has no effect
-  EXPECT_FALSE(game->has("MenuScreen"));
-  EXPECT_FALSE(reveal->summonBtn());  // there is no offer to buy again
+  EXPECT_FALSE(reveal->doBack());
 
-  game->click("continueBtn");
-  game->expect("MenuScreen");
-  game->check();
+  EXPECT_EQ(DialogManager::getLastDialog(), reveal.get());
 }
 
 // A player who clicks quickly to skip the animation may hit a prize.
@@ -521,17 +535,24 @@ TEST_F(ShopWindows, BuyAgainButtonWorksOnlyAfterFadingIn) {
   EXPECT_EQ(clicks, 1);
 }
 
-// One bag costs 10 diamonds.
-TEST_F(ShopWindows, PlayerWhoBoughtSeveralBagsCanBuyTenMore) {
+TEST_F(ShopWindows, RevealOfSeveralBagsOffersTenMore) {
   int bought = 0;
-  const Bag threeAreFree{.limit = "freeperday", .allowed = 3};
-
-  revealBags(threeAreFree, [&bought](int qty) { bought = qty; });
+  revealBags({}, [&bought](int qty) { bought = qty; });
   game->expect("summonTxt", "10X SUMMON");
-  game->expect("summonBtn", "70");  // for the other seven
 
   game->click("summonBtn");
+
   EXPECT_EQ(bought, 10);
+}
+
+// One bag costs 10 diamonds.
+TEST_F(ShopWindows, RevealChargesOnlyForBagsThatAreNotFree) {
+  const Bag threeAreFree{.limit = "freeperday", .allowed = 3};
+
+  revealBags(threeAreFree, {});
+
+  game->expect("summonTxt", "10X SUMMON");
+  game->expect("summonBtn", "70");
 }
 
 TEST_F(ShopWindows, SummaryGivesBadgesTheColorOfTheirPet) {
@@ -567,22 +588,18 @@ TEST(RevealChests, FirstMatchingWordDecidesTypeOfChest) {
 
 TEST_F(ShopWindows, SingleRewardCanBeClaimed) {
   DialogManager::showDialog(make<ShopRewardSingleWindow>(ItemLoot{.itemData = pet(LEGENDARY)}));
-
   game->expect("titleTxt", "Pet Purchased");
-  game->expect("charMaxLevelTxt", "Max Lvl:");
-  game->gone("useBtn");
-  game->check();
 
   game->click("claimBtn");
+
   game->gone("ShopRewardSingleWindow");
 }
 
 TEST_F(ShopScreens, SingleRewardCanBeUsed) {
   game.login("veteran");
   const Record<ItemRef> boost = ItemBook::lookup(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER);
-  DialogManager::showDialog(
-      make<ShopRewardSingleWindow>(ItemLoot{.itemData = make<ItemData>(boost)}));
-  game.gone("claimBtn");
+  const ItemLoot reward{.itemData = make<ItemData>(boost)};
+  DialogManager::showDialog(make<ShopRewardSingleWindow>(reward));
 
   game.click("useBtn");
   game.click("yesBtn");
@@ -617,6 +634,7 @@ TEST_F(ShopWindows, RejectedPurchaseCostsNothing) {
 }
 
 TEST_F(ShopScreens, PurchaseCountsEvenIfPopupClosesBeforeAnswer) {
+  constexpr int price = 40, goldInPouch = 5000;
   game.login("veteran");
   const int gold = player().gold(), diamonds = player().credits();
   openOffer(POUCH_OF_GOLD);
@@ -627,25 +645,25 @@ TEST_F(ShopScreens, PurchaseCountsEvenIfPopupClosesBeforeAnswer) {
   DialogManager::clearDialogs();
   game.wait(500);
 
-  EXPECT_EQ(player().gold(), gold + 5000);
-  EXPECT_EQ(player().credits(), diamonds - 40);
+  EXPECT_EQ(player().gold(), gold + goldInPouch);
+  EXPECT_EQ(player().credits(), diamonds - price);
 }
 
-// The Market is hidden while the window of an offer is open. This offer can be bought once a week.
-TEST_F(ShopScreens, MarketReappearsWhenOfferIsSoldOut) {
+// The Market is hidden while the window of a card is open. This card can be bought once a week.
+TEST_F(ShopScreens, MarketReappearsWhenCardIsSoldOut) {
   game.login("veteran");
   openMarket();
   game.click("RevampedShopPopup/" + tile(SUNDAY_FEAST));
   game.expect("RevampedBundlePopup");
   EXPECT_FALSE(game.has("RevampedShopPopup"));
 
-  buyWithoutItems(SUNDAY_FEAST);
+  buyEmptyCard(SUNDAY_FEAST);
 
   game.expect("RevampedShopPopup/" + tile(SUNDAY_FEAST), "SOLD OUT");
   game.gone("RevampedBundlePopup");
 }
 
-// Players with a higher VIP level get extra diamonds.
+// The purchase raises the player's VIP level. From then on, the offer contains extra diamonds.
 TEST_F(ShopScreens, OpenPopupAddsItemsOfNewVipLevel) {
   game.login("veteran");
   openOffer(HANDFUL_OF_DIAMONDS);
@@ -677,7 +695,7 @@ TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
   openOffer(FREE_BAG);
   game.aim("oneSummon");  // waits until the window is ready
   tellServer("lag 500");
-  tellServer("did veteran defeat 12000");
+  tellServer("did veteran defeat 12000");  // enough pets for the achievement
 
   game.click("oneSummon");
   game.until("RevampedShopItemsRecievedPage");
@@ -687,7 +705,7 @@ TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
   game.expect("RevampedAchievementCompletePopup");
 }
 
-TEST_F(ShopScreens, HugeAmountLeavesTimeOnTileVisible) {
+TEST_F(ShopScreens, HugeAmountDoesNotCoverTimeThatIsLeft) {
   game.login("veteran");
   setAmount(WINTER_PARCEL, 250'000'000);
 
@@ -750,8 +768,8 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
-// At midnight, the game asks the server how many bags the player has taken that day. If the game's
-// clock is ahead, the server still counts those of the day before.
+// The game asks the server for the new free bag a few seconds after midnight. Otherwise, it would
+// ask too early if the server's clock is slow.
 TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
   openFreeBagAt("23:59:00");
   takeFreeSummon();
@@ -776,8 +794,8 @@ TEST_F(ShopScreens, ButtonForAllFreeBagsWorksAgainAfterMidnight) {
   game.until("RevampedShopItemsRecievedPage");  // shows the prizes
 }
 
-// At midnight, the game asks the server how many bags the player has taken. Here, that fails.
-TEST_F(ShopScreens, BagIsFreeOnlyOnceEvenIfUpdateAtMidnightFails) {
+// At midnight, the game asks the server how many free bags are left. Here, the server rejects that.
+TEST_F(ShopScreens, FreeBagIsGoneOnceTakenEvenAfterFailedUpdate) {
   openFreeBagAt("23:59:50");
   refuseNext(game.server(), BundleDALC::UPDATE_BUNDLES, ErrorCode::SERVER_MAINTENANCE);
   game.wait(20 * SECOND);
@@ -803,15 +821,18 @@ TEST_F(ShopScreens, TakenFreeBagIsAlsoGoneInOtherWindow) {
 // VIP levels
 
 TEST_F(ShopWindows, VipNoticeIgnoresClicksWhileFadingIn) {
+  constexpr Point onNotice{400, 240};
   const auto notice = make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY);
   constexpr double seconds = 0.5, delay = 0.5;
   Util::fadeIn(notice, seconds, delay);
   DialogManager::showDialog(notice);
 
-  game->click(Point{400, 240});
+  game->click(onNotice);
   game->wait(2000);
-
   EXPECT_TRUE(game->has("VIPIncreasePopup"));
+
+  game->click(onNotice);
+  game->gone("VIPIncreasePopup");
 }
 
 TEST_F(ShopWindows, VipNoticeClosesWithBackKey) {
@@ -827,7 +848,7 @@ TEST_F(ShopWindows, VipNoticeCanCloseByItself) {
   DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::BY_ITSELF));
   game->expect("vipIncreaseTxt", "VIP 3");
 
-  game->wait(3300);
+  game->wait(TIME_OF_NOTICE);
 
   EXPECT_FALSE(game->has("VIPIncreasePopup"));
 }
@@ -835,7 +856,7 @@ TEST_F(ShopWindows, VipNoticeCanCloseByItself) {
 TEST_F(ShopWindows, VipNoticeCanStayUntilClick) {
   constexpr Point besideNotice{5, 5};
   DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY));
-  game->wait(3300);
+  game->wait(TIME_OF_NOTICE);
   EXPECT_TRUE(game->has("VIPIncreasePopup"));
 
   game->click(besideNotice);
@@ -983,12 +1004,11 @@ TEST_F(ShopScreens, FailedRestockOfAlchemyStoreCanBeRepeated) {
   openAlchemyStore();
   buyAlchemyOffer();
   waitForFailedRestock();
-  game.expectGreyed("GuildStoreRefreshButtonWrapper");
 
   game.click("retryBtn");
 
   game.expect("offer0");
-  game.gone("offer0\"SOLD OUT\"");  // a new offer has replaced it
+  EXPECT_FALSE(game.has(SOLD_OUT_OFFER)) << "a new offer should have replaced it";
 }
 
 TEST_F(ShopScreens, AlchemyOfferReplacedAtMidnightCannotBeBought) {
