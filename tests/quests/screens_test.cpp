@@ -68,9 +68,16 @@ class Quests : public MainScreen {
     game.wait(4000);
   }
 
-  void sendQuestUpdate() {
-    tellServer("did veteran win 1 1 2");  // makes progress in a quest
-    game.wait(100);
+  // Clicks a button that collects a reward. Instead of the server, the test sends the answer.
+  void collectWithoutServer(const std::string& button) {
+    tellServer("silence on");
+    game.click(button);
+    ASSERT_TRUE(DialogManager::isLoading());
+  }
+  // Sends a reward. The message also contains the player's new lists of jobs.
+  void sendReward(const std::vector<int>& completedJobs, const std::vector<int>& activeJobs) {
+    push(JobDALC::GET_LOOT,
+         {{CHARACTER_JOBS_COMPLETE, completedJobs}, {CHARACTER_JOBS_ACTIVE, newJobs(activeJobs)}});
   }
 
   void openQuests() { game.click("HomePageQuestButton/button"); }
@@ -82,6 +89,7 @@ class Quests : public MainScreen {
 
   const Json usualJobs = newJobs({FLOUR_POWER, HARD_BATTLES, DAILY_BAG, ALL_TASKS});
   static constexpr int initialGold = 5'000'000;
+  static constexpr int goldForFirstOfFebruary = 500;  // in the calendar of daily rewards
 };
 
 // Clicks "GO NOW" on a quest.
@@ -276,34 +284,41 @@ TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
   const Json gold = {{ITEM_ID, CurrencyRef::CURRENCY_GOLD},
                      {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
                      {ITEM_QTY, reward}};
-  tellServer("silence on");  // the test sends the answer instead of the server
-  game.click("lootButton");
+  collectWithoutServer("lootButton");
 
   push(JobDALC::GET_LOOT, {{ITEM_LIST, Json::array({gold})}});
 
   game.expect("RevampedJobCompleteWindow", Util::numberFormat(reward));
-  game.skip(61'000);  // the time limit for answers is a minute
-  EXPECT_FALSE(game.has("\"Reconnect\"")) << "the game still waits for an answer";
+  EXPECT_FALSE(DialogManager::isLoading());
 }
 
 TEST_F(Reward, IsNotMistakenForRewardOfOtherQuest) {
   constexpr int otherQuest = 1;
-  tellServer("silence on");  // the test sends the answer instead of the server
-  game.click("lootButton");
+  collectWithoutServer("lootButton");
 
-  push(JobDALC::GET_LOOT,
-       {{CHARACTER_JOBS_COMPLETE, {otherQuest}}, {CHARACTER_JOBS_ACTIVE, newJobs({FLOUR_POWER})}});
+  sendReward({otherQuest}, {FLOUR_POWER});
 
   EXPECT_TRUE(DialogManager::isLoading()) << "the game still waits for its own reward";
 }
 
-// The game disconnects if its loading window stays open for a minute.
-TEST_F(Quests, UpdatesDoNotPreventTimeout) {
+// Otherwise, the game would wait for another answer, and disconnect after a minute.
+TEST_F(Quests, RewardForDailyTaskArrivesEvenIfTaskStartsAgain) {
   game.login("veteran");
-  ask(CharacterDALC::doDailyReward(), &menu(), [] {}, {.keepLoading = true});
+  completeDailyBag();
+  game.click("HomePageTaskBar");
+  collectWithoutServer("DailyTaskTile\"Daily Bag\"/claimBtn");
+
+  sendReward({DAILY_BAG}, {DAILY_BAG, ALL_TASKS});
+
+  EXPECT_FALSE(DialogManager::isLoading());
+}
+
+// The game disconnects if its loading window stays open for a minute.
+TEST_F(Reward, TimesOutEvenIfOtherMessagesArrive) {
+  collectWithoutServer("lootButton");
 
   game.skip(59'000);
-  sendQuestUpdate();
+  push(JobDALC::UPDATE_PROGRESS, {{JOBS_UPDATED, newJobs({HARD_BATTLES})}});
   EXPECT_TRUE(DialogManager::isLoading());
   game.skip(2000);
 
@@ -393,12 +408,12 @@ TEST_F(Calendar, OffersNextRewardAtMidnight) {
   tellServer("clock 2037-01-31 23:59:30");
   game.login("veteran");
   openCalendar();
-  EXPECT_FALSE(game.has("currentClaimBtn"));
+  game.expect("DailyRewardsWindow", "NEXT REWARD");
 
   game.until("currentClaimBtn");  // half a minute later
 
   game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
-  expectGold(initialGold + 500);  // already paid, although the player hasn't seen it yet
+  expectGold(initialGold + goldForFirstOfFebruary);  // the button only shows what was paid
 }
 
 // The calendar requests the reward of a new day when it is opened.
@@ -416,15 +431,13 @@ TEST_F(Calendar, RequestsRejectedRewardAgainWhenReopened) {
   game.expect("currentClaimBtn");
 }
 
-TEST_F(Calendar, OpensEvenIfServerSendsHugeDay) {
+TEST_F(Calendar, ShowsFirstRewardOfNextMonthAfterHugeDay) {
   game.login("veteran");
-  game.click("More");
-  tellServer("silence on");  // the test sends the answer instead of the server
-  game.click("dailyRewardsBtn");
+  player().setDaily(std::numeric_limits<int>::max());
 
-  push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, std::numeric_limits<int>::max()}});
+  openCalendar();
 
-  game.expect("DailyRewardsWindow");
+  game.expect("currentDayTxt", "DAY 1");
 }
 
 // Plays in another time zone than that of this machine.
@@ -452,13 +465,12 @@ class TimeZones : public Quests {
 
 // The first reward is energy in January, and gold in February.
 TEST_F(TimeZones, DoNotAffectDailyReward) {
-  constexpr int februaryGold = 500;
   tellServer("clock 2037-02-01 01:00:00");
   restartWithLocalTimeBehindServer(8);  // still in January
 
   game.login("veteran");
 
-  expectGold(initialGold + februaryGold);
+  expectGold(initialGold + goldForFirstOfFebruary);
 }
 
 // Collects the reward for a step of the first questline.
@@ -508,11 +520,11 @@ TEST_F(Quests, RejectedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), Not(HasSubstr("A new day")));
 }
 
-// The list of quests is created again, and shows no details at first.
+// The first quest is selected when the window opens.
 TEST_F(Quests, AreDeselectedWhenOneIsCompleted) {
   game.login("veteran");
   openQuests();
-  game.expect("JobWindow/gotoButton");  // belongs to the first quest, which is selected
+  game.expect("JobWindow/gotoButton");
 
   completeFlourPower();
 
@@ -609,11 +621,11 @@ TEST_F(LongQuest, FitsOnScroll) {
 }
 
 TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
-  const auto announcement = make<JobCompletePopup>(JobBook::lookup(FLOUR_POWER));
   loginOnPhone();
   DialogManager::showDialog(make<RevampedQuestWindow>());
+  const auto announcement = make<JobCompletePopup>(JobBook::lookup(FLOUR_POWER));
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, announcement);
-  game.wait(1500);
+  game.wait(1500);  // until it has faded in
 
   pressBackKey();
 
@@ -624,18 +636,22 @@ TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
 // The achievements of the device's games service.
 class GamesService : public Quests {
  protected:
+  void TearDown() override { game.check(); }  // fails if a text is cut off
+
   // Tries to sign in on a phone that never answers.
   void signInWithoutAnswer() {
     game.restart({{"platform", "1"}, {"switches", "games:cancel"}});
     game.login("veteran");  // not signed in yet
     ASSERT_EQ(localserver::Simulation::control("games silent"), "ok");
     openAchievements();
-    game.click("ach");
+    game.click(ACHIEVEMENTS_BUTTON);
   }
   void openAchievements() {
     openQuests();
     game.click("RevampedTab\"Achievements\"");
   }
+
+  static constexpr const char *SIGN_OUT_BUTTON = "log", *ACHIEVEMENTS_BUTTON = "ach";
 };
 
 // The game waits 50 seconds for an answer.
@@ -649,18 +665,17 @@ TEST_F(GamesService, FailedSignInEndsLoadingEvenIfQuestsWereClosed) {
   EXPECT_FALSE(game.has("LoadingWindow"));
 }
 
+// The button for achievements signs the player in first.
 TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
-  const char *signOutButton = "log", *achievementsButton = "ach";
   loginOnPhone();
   openAchievements();
 
-  game.click(signOutButton);
+  game.click(SIGN_OUT_BUTTON);
   dismiss("signed out");
-  game.gone(signOutButton);
+  game.gone(SIGN_OUT_BUTTON);
 
-  game.click(achievementsButton);  // signs in first
-  game.expect(signOutButton);
-  game.check();
+  game.click(ACHIEVEMENTS_BUTTON);
+  game.expect(SIGN_OUT_BUTTON);
 }
 
 // A message to all players, at the top of the screen.
