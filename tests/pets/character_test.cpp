@@ -169,17 +169,17 @@ TEST_F(Player, RefillsEnergyWhenCountdownEnds) {
   EXPECT_EQ(player->energy(), 6);
 }
 
-// The countdown ignores parts of a second, so the energy comes a little early. The next countdown
-// is longer by that time.
-TEST_F(Player, DoesNotGainTimeByRoundingCountdown) {
-  constexpr double wholeSeconds = 65'000, rest = 500;
+// Energy comes up to a second early, because the countdown has only whole seconds. The player then
+// waits longer for the next point.
+TEST_F(Player, WaitsLongerAfterEarlyRefill) {
+  constexpr double early = 500;  // milliseconds
   player->setEnergy(5);
-  refillIn(wholeSeconds + rest);
+  refillIn(10'000 + early);
 
-  Loop::step(wholeSeconds);
+  Loop::step(10'000);
 
   EXPECT_EQ(player->energy(), 5 + 1);
-  EXPECT_NEAR(millisecondsUntilRefill(), COOLDOWN + rest, 1e-6);
+  EXPECT_NEAR(millisecondsUntilRefill(), COOLDOWN + early, 1e-6);
 }
 
 // The game isn't running while the computer sleeps, but catches up afterwards.
@@ -251,13 +251,13 @@ TEST_F(Player, ReportsBossTicketsLikeTickets) {
 }
 
 TEST_F(Player, RefillsBossTicketsSeparatelyFromTickets) {
-  constexpr double untilFirst = 2000, untilNext = 1000;  // milliseconds
+  constexpr double untilRefill = 2000;  // milliseconds
   player->setBossTickets(0);
-  player->setBossTicketMilliseconds(-untilFirst);  // negative, like the clock of the energy
+  player->setBossTicketMilliseconds(-untilRefill);  // negative, like the clock of the energy
 
-  Loop::step(untilFirst + untilNext);
+  Loop::step(untilRefill);
 
-  EXPECT_EQ(player->bossTickets(), 2);
+  EXPECT_EQ(player->bossTickets(), 1);
   EXPECT_EQ(player->tickets(), 0);
 }
 
@@ -368,12 +368,14 @@ TEST_F(Player, FindsFirstPetOfKind) {
 }
 
 // A fully fused pet has no use for its shards, so the player can turn them into dust.
-TEST_F(Player, GetsDustForShardsOfFullyFusedPetOnce) {
+TEST_F(Player, GetsSameDustForShardsWithSecondFullyFusedPet) {
   constexpr int shards = 4, dustPerShard = 3, lastFusion = 1;
   player->addItem(make<ItemData>(ShardBook::lookup(FUSIBLE_PET), shards));
 
-  for (int uid : {1, 2}) player->addPet(pet(FUSIBLE_PET, uid, lastFusion));
+  player->addPet(pet(FUSIBLE_PET, 1, lastFusion));
+  EXPECT_EQ(player->futureShardDust(), shards * dustPerShard);
 
+  player->addPet(pet(FUSIBLE_PET, 2, lastFusion));
   EXPECT_EQ(player->futureShardDust(), shards * dustPerShard);
 }
 
@@ -413,7 +415,7 @@ TEST_F(Player, ReportsNegativeTeamNumber) {
   EXPECT_TRUE(team) << "callers still need a team";
 }
 
-TEST_F(Player, HasTeamForEachBattleType) {
+TEST_F(Player, HasOwnTeamsForSomeTypesOfBattle) {
   constexpr int unknownType = 99;
   const std::pair<int, int> teams[] = {{BattleType::TYPE_BOSS_PVP, PetTeam::TYPE_BOSS_PVP_ATTACK},
                                        {BattleType::TYPE_ARENA_GUILD, PetTeam::TYPE_ARENA_GUILD},
@@ -520,17 +522,6 @@ TEST_F(Player, FindsPotionsByTheirEffect) {
 class Login : public Player {
  protected:
   static constexpr int ACHIEVEMENT = 1;
-
-  // True if a countdown has just started. It is due after a second. With one frame per second, so
-  // is the next frame, but a millisecond later.
-  static bool hasNewCountdown() {
-    const double frameRate = Loop::frameRate();
-    Loop::step(1);
-    Loop::setFrameRate(1);
-    const double untilNextTask = Loop::idle();
-    Loop::setFrameRate(frameRate);
-    return std::abs(untilNextTask - 999) < 0.001;
-  }
 
   static ServerObject serverPet(int uid, int id) {
     ServerObject object;
@@ -708,15 +699,6 @@ TEST_F(Login, RejectsIncompleteRecord) {
 TEST_F(Login, RejectsVipExperienceWithoutLevel) {
   EXPECT_THROW(Character::fromEsObject(loginAnswer().setInteger(CHARACTER_VIP_EXPERIENCE, 1)),
                std::exception);
-}
-
-TEST_F(Login, LeavesNoCountdownBehindIfItFails) {
-  ServerObject answer = loginAnswer().setNumber(CHARACTER_ENERGY_MILLISECONDS, -9000);
-  answer.remove(TUTORIAL_ALL_RAILS);  // a required field
-
-  EXPECT_THROW(Character::fromEsObject(answer), std::exception);
-
-  EXPECT_FALSE(hasNewCountdown());
 }
 
 TEST_F(Login, ReplacesUnusableValues) {

@@ -87,13 +87,20 @@ TEST_F(PetFiles, CollectiblePetsCanBeFusedUpToHighestRarity) {
   }
 }
 
-TEST_F(PetFiles, CollectiblePetsHaveThreeSkillsAndTrainings) {
+TEST_F(PetFiles, CollectiblePetsHaveThreeSkills) {
   for (const Record<PetRef>& pet : collectiblePets()) {
     SCOPED_TRACE(pet->name());
-    for (int skill = 1; skill <= 3; ++skill) {
-      ASSERT_TRUE(pet->getSkillRef(skill)) << skill;
-      EXPECT_TRUE(pet->getSkillRef(skill)->skillRef()) << skill;
+    for (int slot = 1; slot <= 3; ++slot) {
+      const Record<PetSkillRef> skill = pet->getSkillRef(slot);
+      ASSERT_TRUE(skill) << slot;
+      EXPECT_TRUE(skill->skillRef()) << skill->name() << " is missing in SkillBook.xml";
     }
+  }
+}
+
+TEST_F(PetFiles, CollectiblePetsNeedSeveralItemsForEachTraining) {
+  for (const Record<PetRef>& pet : collectiblePets()) {
+    SCOPED_TRACE(pet->name());
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier) {
       ASSERT_TRUE(pet->getTrainingRef(tier)) << "PetBook.xml: <training> has no rank " << tier;
       EXPECT_THAT(pet->getTrainingRef(tier)->getRequiredItems(), SizeIs(Ge(2u))) << tier;
@@ -101,15 +108,9 @@ TEST_F(PetFiles, CollectiblePetsHaveThreeSkillsAndTrainings) {
   }
 }
 
-TEST_F(PetFiles, EachElementHasRankItem) {
-  const std::vector<Record<PetRef>> pets = collectiblePets();
-
-  for (const Record<PetTypeRef>& element : PetTypeBook::types()) {
-    if (!element->visible()) continue;
-    const auto pet = std::ranges::find(pets, element, &PetRef::petTypeRef);
-    ASSERT_NE(pet, pets.end()) << element->name();
-    EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << element->name();
-  }
+TEST_F(PetFiles, CollectiblePetsHaveItemThatRaisesTheirRank) {
+  for (const Record<PetRef>& pet : collectiblePets())
+    EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(pet))) << pet->name();
 }
 
 // A rank requires a number of pets of the same element.
@@ -119,14 +120,18 @@ TEST_F(PetFiles, ThereAreEnoughPetsForEachCollectionRank) {
       EXPECT_LE(rank->count(), countPetsOf(rank->pets().type)) << rank->name();
 }
 
-TEST_F(PetFiles, FirstPetsLookDifferentAfterEachTraining) {
-  const auto picture = [](int pet, int tier) {
-    return PetBook::lookup(pet)->getTrainingRef(tier)->display().getThumbnailAsset().path;
+// Rarer pets may keep their look.
+TEST_F(PetFiles, MostCommonPetsLookDifferentAfterEachTraining) {
+  constexpr int lowestRarity = 0;
+  const auto picture = [](const Record<PetRef>& pet, int tier) {
+    return pet->getTrainingRef(tier)->display().getThumbnailAsset().path;
   };
 
-  for (int pet = 1; pet <= 8; ++pet)
+  for (const Record<PetRef>& pet : collectiblePets()) {
+    if (pet->rarityRef()->id() > lowestRarity) continue;
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier)
-      EXPECT_NE(picture(pet, tier), picture(pet, tier - 1)) << pet;
+      EXPECT_NE(picture(pet, tier), picture(pet, tier - 1)) << pet->name();
+  }
 }
 
 TEST_F(PetFiles, PicturesExist) {

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int WEAPON = EquipmentRef::TYPE_WEAPON;
+constexpr int WEAPON = EquipmentRef::TYPE_WEAPON, ARMOR = EquipmentRef::TYPE_ARMOR;
 constexpr int SPARE_WEAPON = 133;  // uid of a piece that no pet wears
 
 // The tabs of a pet's profile with an upgrade, and the buttons that start it.
@@ -50,6 +50,9 @@ class Growth : public Veteran {
     PetUpgrades::changeEquipment(player(), pet(petID), WEAPON, weapon);
   }
   static void removeWeapon(int petID) { giveWeapon(petID, nullptr); }
+  static void removeArmor(int petID) {
+    PetUpgrades::changeEquipment(player(), pet(petID), ARMOR, nullptr);
+  }
 
   static void removeSpareEquipment() {
     const EquipmentList pieces = player().equipment();
@@ -194,12 +197,26 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
   const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
   rejectNextEquipmentChange();
 
-  removeWeapon(FERNFOX);                // will be rejected
-  giveWeapon(GLIMMOTH, spareWeapon());  // before the game knows it
+  removeWeapon(FERNFOX);               // will be rejected
+  giveWeapon(WARHOOF, spareWeapon());  // before the game knows it
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
-  EXPECT_EQ(weaponOf(GLIMMOTH), spareWeapon());
+  EXPECT_EQ(weaponOf(WARHOOF), spareWeapon());
+  expectServerAgrees();
+}
+
+// Each removal costs gold. Only the fee for the rejected one comes back.
+TEST_F(Growth, RejectedRemovalOfEquipmentKeepsRemovalFromOtherSlot) {
+  const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
+  rejectNextEquipmentChange();
+
+  removeWeapon(FERNFOX);  // will be rejected
+  removeArmor(FERNFOX);   // before the game knows it
+  game.expect("RevampedDialogWindow");
+
+  EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
+  EXPECT_FALSE(pet(FERNFOX)->getEquipmentSlot(ARMOR));
   expectServerAgrees();
 }
 
@@ -303,13 +320,13 @@ TEST_F(Growth, HigherLevelCapIsAnnouncedAfterFusion) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-// On the tab for training, a higher level cap is announced after the next training.
+// The notice appears shortly after a training. By then, the player is looking at another pet.
 TEST_F(Growth, HigherLevelCapIsAnnouncedEvenIfPlayerLeavesTrainedPet) {
   earnHigherLevelCap();
   openProfile(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
 
   game.click("trainBtn");
-  game.click("PetWindow/rightArrow");  // leads to the other pet
+  game.click("PetWindow/rightArrow");
 
   game.expect("StarLevelUpPopup");
 }
@@ -359,17 +376,18 @@ TEST_F(Growth, ShardBarKeepsItsSizeWhenTabIsShownAgain) {
   EXPECT_EQ(game.find("PetWindow/progress").height(), height);
 }
 
-// Orchidra is far down in the list, so the tile is only visible if the list keeps its position.
-TEST_F(Growth, RosterKeepsItsPositionAndOffersPetThatCanBeSummonedNow) {
+// Orchidra is far down in the list, so its tile is only visible if the list keeps its position.
+TEST_F(Growth, RosterOffersPetOnceItCanBeSummoned) {
+  const std::string tile = "DroskTile\"Orchidra\"";
   game.click("Heroes");
-  game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
-  game.click("DroskTile\"Orchidra\"");
+  game.scroll("DroskansPopupPanel", tile);
+  game.click(tile);
 
   setShards(ORCHIDRA, PetUpgrades::summonCost(*PetBook::lookup(ORCHIDRA)));
   game.click("PetInfoWindow/closeBtn");
 
-  game.expect("DroskTile\"Orchidra\"/summonBtn");
-  EXPECT_FALSE(game.has("DroskTile\"Orchidra\"/progress"));
+  game.expect(tile + "/summonBtn");
+  EXPECT_FALSE(game.has(tile + "/progress"));
 }
 
 TEST_F(Growth, RosterIsSortedAgainWhenTabIsSelected) {
@@ -390,17 +408,20 @@ TEST_F(Growth, ElementIconsArePreloaded) {
 
 class LevelCapNotice : public SharedGame {
  protected:
+  static constexpr double DURATION = 2800;  // of a notice that closes by itself
+
   static void show(bool autoClose) {
     constexpr int levelCap = 20;
     DialogManager::showDialog(make<StarLevelUpPopup>(levelCap, autoClose));
-    game->wait(2800);  // long enough for a notice that closes by itself
   }
 };
 
 TEST_F(LevelCapNotice, CanCloseByItself) {
   constexpr bool autoClose = true;
-
   show(autoClose);
+  EXPECT_TRUE(game->has("StarLevelUpPopup"));
+
+  game->wait(DURATION);
 
   EXPECT_FALSE(game->has("StarLevelUpPopup"));
 }
@@ -408,11 +429,12 @@ TEST_F(LevelCapNotice, CanCloseByItself) {
 TEST_F(LevelCapNotice, CanStayUntilClick) {
   constexpr bool autoClose = false;
   constexpr Point besideNotice{5, 5};
-
   show(autoClose);
+  game->wait(DURATION);
   EXPECT_TRUE(game->has("StarLevelUpPopup"));
 
   game->click(besideNotice);
+
   game->gone("StarLevelUpPopup");
 }
 

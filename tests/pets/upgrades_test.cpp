@@ -32,7 +32,12 @@ TEST_F(Upgrades, FusionCostsPriceOfNextRarity) {
 
   EXPECT_EQ(next.shards, nextRarity->shards());
   EXPECT_EQ(next.gold, nextRarity->fusionGold());
-  EXPECT_EQ(next.stars, 2);
+}
+
+TEST_F(Upgrades, FusionAddsStar) {
+  constexpr int starsOfGlimmoth = 1;
+
+  EXPECT_EQ(nextFusion(*pet(GLIMMOTH))->stars, starsOfGlimmoth + 1);
 }
 
 TEST_F(Upgrades, FusionReportsMissingShardsBeforeMissingGold) {
