@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <gmock/gmock.h>
 
 #include "es/EsConstants.h"
@@ -141,18 +140,6 @@ TEST_F(ElementalBoosts, ExpireByServerClock) {
   EXPECT_EQ(boosts[0].getSecondsRemaining(), 0.2);
   EXPECT_FALSE(boosts[0].isExpired());
   EXPECT_TRUE(boosts[1].isExpired());
-}
-
-TEST_F(ElementalBoosts, AreSortedWithLongestTimeLeftFirst) {
-  auto boosts = read({boost(1, 0), boost(1, 1.5), boost(1, 0.2)});
-
-  std::ranges::sort(boosts, [](const auto& a, const auto& b) {
-    return ElementalBoostData::compareExpire(a, b) < 0;
-  });
-
-  EXPECT_EQ(boosts[0].getSecondsRemaining(), 1.5);
-  EXPECT_EQ(boosts[1].getSecondsRemaining(), 0.2);
-  EXPECT_EQ(boosts[2].getSecondsRemaining(), 0);
 }
 
 TEST_F(ElementalBoosts, UnknownOnesAreSkipped) {

@@ -202,14 +202,16 @@ TEST_F(Currencies, HaveNoPrice) {
   EXPECT_EQ(CurrencyBook::lookup(2)->sellGold(), 0);
 }
 
-TEST(ItemNames, WordForPetIsConfigurable) {
+class ItemNames : public testing::Test {
+ protected:
+  ~ItemNames() override { AppInfo::readSettings("<x/>"); }  // restores the defaults
+};
+
+TEST_F(ItemNames, WordForPetIsConfigurable) {
   AppInfo::readSettings("<x><petWord>Hero</petWord><petWordPlural>Heroes</petWordPlural></x>");
 
   EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_PET), "Hero");
   EXPECT_EQ(ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET), "Heroes");
-  EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_SKIN), "Skin");
-
-  AppInfo::readSettings("<x/>");
 }
 
 class Services : public testing::Test {

@@ -25,8 +25,8 @@ class ItemFiles : public testing::Test {
     return 0;
   }
 
-  // The pictures of pets and starter packs are in other folders.
-  static bool hasOwnFolder(const ItemRef& item) {
+  // The tests of pets and of the shop check the pictures of these items.
+  static bool isCheckedElsewhere(const ItemRef& item) {
     return item.itemType() == ItemRef::ITEM_TYPE_PET ||
            item.itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
   }
@@ -55,7 +55,7 @@ TEST_F(ItemFiles, PicturesExist) {
   expectPicturesOfAll(GemBook::subtypes());
   expectPicturesOfAll(EquipmentBook::subtypes());
   for (const Record<ItemRef>& item : ItemBook::getAllItems())
-    if (!hasOwnFolder(*item)) expectPictures(*item);
+    if (!isCheckedElsewhere(*item)) expectPictures(*item);
 }
 
 TEST_F(ItemFiles, AllItemsHaveRarity) {

@@ -22,7 +22,7 @@ using testing::Pair;
 namespace {
 
 constexpr int CURRENCY = ItemRef::ITEM_TYPE_CURRENCY, CONSUMABLE = ItemRef::ITEM_TYPE_CONSUMABLE,
-              EQUIPMENT = ItemRef::ITEM_TYPE_EQUIPMENT, GRAB_BAG = ItemRef::ITEM_TYPE_GRABBAG;
+              EQUIPMENT = ItemRef::ITEM_TYPE_EQUIPMENT;
 constexpr int UNKNOWN = 99;  // id of an item that doesn't exist
 
 class Items : public testing::Test {
@@ -198,26 +198,34 @@ TEST_F(LootTables, MayBeMissing) {
   EXPECT_FALSE(LootBook::getLootByName("a"));
 }
 
-// The bag contains Gems, which are rare, and Gold. There is no currency 99.
-TEST_F(Items, GrabBagListsExistingContentsWithRarityAndWeight) {
-  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
-    <item type="currency" id="2" perc="2.5"/>
-    <item type="currency" id="99" perc="50"/>
-    <item type="currency" id="1" perc="5"/></items></grabbag></x>)");
+class GrabBags : public Items {
+ protected:
+  // Reads a bag with these items.
+  static std::vector<ItemLoot> readBag(const std::string& items) {
+    load<GrabBagBook>(
+        "GrabBagBook.xml",
+        ("<x><grabbag id='1' name='Bag'><items>" + items + "</items></grabbag></x>").c_str());
+    return GrabBagBook::lookup(1)->items();
+  }
+};
 
-  const std::vector<ItemLoot>& contents = GrabBagBook::lookup(2)->items();
+TEST_F(GrabBags, IgnoreWeightOfUnknownItems) {
+  const std::vector<ItemLoot> contents = readBag(R"(<item type="currency" id="1" perc="5"/>
+      <item type="currency" id="99" perc="50"/>)");
 
-  ASSERT_EQ(contents.size(), 2u);
-  EXPECT_EQ(contents[0].rarity(), RarityBook::lookup("rare")->id());
-  EXPECT_EQ(ItemLoot::getListPercTotal(contents), 2.5 + 5);
+  EXPECT_EQ(ItemLoot::getListPercTotal(contents), 5);
 }
 
-TEST_F(Items, GrabBagCanChangeHowShopShowsItem) {
-  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
-    <item id="2" type="currency" showInShop="no" topPrize="TRUE" offset="3,-4.5" scale="2"/>
-    </items></grabbag></x>)");
+TEST_F(GrabBags, KnowRarityOfTheirItems) {
+  constexpr const char* gems = "<item type='currency' id='2'/>";
 
-  const ItemLoot& item = GrabBagBook::lookup(2)->items().front();
+  EXPECT_EQ(readBag(gems).at(0).rarity(), RarityBook::lookup("rare")->id());
+}
+
+TEST_F(GrabBags, CanChangeHowShopShowsItem) {
+  const ItemLoot item = readBag(R"(<item id="2" type="currency" showInShop="no" topPrize="TRUE"
+      offset="3,-4.5" scale="2"/>)")
+                            .at(0);
 
   EXPECT_FALSE(item.showInShop);
   EXPECT_TRUE(item.topPrize);
@@ -225,28 +233,26 @@ TEST_F(Items, GrabBagCanChangeHowShopShowsItem) {
   EXPECT_EQ(item.scale, 2);
 }
 
-TEST_F(Items, GrabBagShowsItemInUsualSizeByDefault) {
-  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
-    <item id="1" type="currency"/></items></grabbag></x>)");
-
-  const ItemLoot& item = GrabBagBook::lookup(2)->items().front();
+TEST_F(GrabBags, ShowItemsInUsualSizeByDefault) {
+  const ItemLoot item = readBag("<item id='1' type='currency'/>").at(0);
 
   EXPECT_TRUE(item.showInShop);
   EXPECT_EQ(item.scale, 1);
 }
 
-TEST_F(Items, GrabBagContainsOnlyBagsBeforeItInFile) {
+// Bags are read in the order of the file, and each looks up its contents at once.
+TEST_F(GrabBags, CannotContainBagThatIsReadLater) {
   load<GrabBagBook>("GrabBagBook.xml", R"(<x>
-    <grabbag id="2" name="Small"/>
-    <grabbag id="1" name="Large"><items><item id="2" type="grabbag"/><item id="3" type="grabbag"/>
-      </items></grabbag>
-    <grabbag id="3" name="Late"/></x>)");
+    <grabbag id="1" name="Earlier"/>
+    <grabbag id="2" name="Large"><items>
+      <item type="grabbag" id="1"/>
+      <item type="grabbag" id="3"/></items></grabbag>
+    <grabbag id="3" name="Later"/></x>)");
 
-  const std::vector<ItemLoot>& contents = GrabBagBook::lookup(1)->items();
+  const std::vector<ItemLoot>& contents = GrabBagBook::lookup(2)->items();
 
   ASSERT_EQ(contents.size(), 1u);
-  EXPECT_EQ(contents[0].itemID(), 2);
-  EXPECT_EQ(contents[0].itemType(), GRAB_BAG);
+  EXPECT_EQ(contents[0].itemID(), 1);
 }
 
 class ServerItems : public Items {

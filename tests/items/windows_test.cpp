@@ -124,7 +124,7 @@ class CharmUpgrade : public SharedGame {
 TEST_F(CharmUpgrade, AddsQualityAndCostOfChosenPieces) {
   game->click(POOR_CHARM_TILE);
   game->expect("qualityBonusTxt", "+2%");
-  game->expect("qualityNextTxt", "98%");
+  game->expect("qualityNextTxt", "98%");  // 96 % + 2 %
 
   game->click(GOOD_CHARM_TILE);
   game->expect("qualityNextTxt", "100%");  // the maximum
@@ -528,6 +528,7 @@ TEST_F(InvalidRequests, ToSetGemForTooLittleGoldAreRejected) {
   EXPECT_EQ(errorForGem(forRuby, expensiveRuby), ErrorCode::NOT_ENOUGH_GOLD);
 }
 
+// The filter "Training" shows only materials.
 TEST_F(ItemWindows, InventoryRemembersFilter) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.click("dropdown");

@@ -55,13 +55,14 @@ struct Mail : SharedServer {
   void sendOneOfEachKind() {
     using namespace localserver;
     constexpr int id = 1, count = 2;
-    sendItems({{EQUIPMENT, id, 1},
+    sendItems({{PET, id, 1},
+               {EQUIPMENT, id, 1},
                {GRABBAG, id, 1},
                {CONSUMABLE, id, count},
                {GEM, id, count},
                {SHARD, id, count},
                {MATERIAL, id, count},
-               {CURRENCY, GOLD, count}});
+               {CURRENCY, EXPERIENCE, count}});
   }
   // Sends gold, and a pet that is then removed from the game data.
   void sendGoldAndRemovedPet(int gold) {
@@ -223,8 +224,8 @@ TEST_F(Mail, ClaimedPetWearsItsSkin) {
   EXPECT_EQ(player().pets().back()->skinID(), skin);
 }
 
-// There are more items than fit into the window, so it shows arrows beside them.
-TEST_F(Mail, ScrollArrowsDoNotCoverItems) {
+// There are more items than fit into the window, so it has arrows to scroll them.
+TEST_F(Mail, ItemsBesideScrollArrowsAreNotCutOff) {
   const Json sixItems(6, gold(1'500'000));
   send(giftOf(sixItems));
   game.login("veteran");
@@ -234,8 +235,10 @@ TEST_F(Mail, ScrollArrowsDoNotCoverItems) {
   const auto tiles = Sight::search(*Droskans::STAGE(), "MailItemLootTile");
 
   ASSERT_FALSE(tiles.empty());
-  for (const DisplayObject* tile : tiles)
-    EXPECT_NEAR(Sight::shownBox(*tile).width, tile->bounds(nullptr).width, 1);
+  for (const DisplayObject* tile : tiles) {
+    const double visibleWidth = Sight::shownBox(*tile).width;
+    EXPECT_NEAR(visibleWidth, tile->bounds(nullptr).width, 1);
+  }
 }
 
 TEST_F(Mail, RemovedPetDoesNotBlockOtherGifts) {
@@ -262,7 +265,7 @@ TEST_F(Mail, LinkToRaidsRequiresGuild) {
 
   game.click(LINK_BUTTON);
 
-  dismiss("in a guild");
+  game.expect("RevampedDialogWindow", "in a guild");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
