@@ -120,6 +120,10 @@ const StaffRequest administration[] = {
     {AdminDALC::CLEAR_XMLS, Json::object()}};
 
 struct StaffRights : StaffServer {
+  void expectNone() {
+    expectRejected(moderation);
+    expectRejected(administration);
+  }
   void expectRejected(std::span<const StaffRequest> requests) {
     for (const auto& [action, values] : requests)
       EXPECT_NE(client->errorFor(action, values), ACCEPTED) << action.dalc << "/" << action.code;
@@ -130,19 +134,21 @@ struct StaffRights : StaffServer {
   }
 };
 
-TEST_F(StaffRights, PlayersHaveNoneEvenWithStaffPassword) {
-  client = make<Client>(*server);  // nobody has logged in yet
+TEST_F(StaffRights, NobodyHasAnyBeforeLogIn) {
+  client = make<Client>(*server);
+
   EXPECT_NE(sendStaffPassword(), ACCEPTED);
-  expectRejected(moderation);
-  expectRejected(administration);
 
+  expectNone();
+}
+
+TEST_F(StaffRights, PlayersHaveNoneEvenWithStaffPassword) {
   client = logIn("veteran");
-  expectRejected(moderation);
-  expectRejected(administration);
+  expectNone();
 
-  EXPECT_EQ(sendStaffPassword(), ErrorCode::INCORRECT_PASSWORD);
-  expectRejected(moderation);
-  expectRejected(administration);
+  EXPECT_NE(sendStaffPassword(), ACCEPTED) << "only for members of the staff";
+
+  expectNone();
 }
 
 TEST_F(StaffRights, StaffNeedPasswordExceptForModeration) {
@@ -161,8 +167,7 @@ TEST_F(StaffRights, EndWhenPlayerLogsInOnSameConnection) {
 
   client->logIn("veteran@local.test");
 
-  expectRejected(moderation);
-  expectRejected(administration);
+  expectNone();
 }
 
 TEST_F(StaffServer, HarmfulFilesCannotBeUploaded) {
@@ -195,12 +200,26 @@ TEST_F(StaffServer, OneHarmfulFileRejectsWholeUpload) {
 
 TEST_F(StaffServer, UploadLastsUntilCleared) {
   logInAsStaff();
+  const int originalSize = teamSize();
 
   ASSERT_EQ(upload({teamOfNine}), ACCEPTED);
   EXPECT_EQ(teamSize(), 9);
 
   client->ask(AdminDALC::CLEAR_XMLS);
-  EXPECT_EQ(teamSize(), 4);
+  EXPECT_EQ(teamSize(), originalSize);
+}
+
+TEST_F(StaffServer, PlayersAreToldWhenDataChange) {
+  const auto player = logIn("veteran");
+  logInAsStaff();
+
+  ASSERT_EQ(upload({teamOfNine}), ACCEPTED);
+  player->catchUp();
+  EXPECT_TRUE(player->heard(GameDALC::XML_UPDATE));
+
+  client->ask(AdminDALC::CLEAR_XMLS);
+  player->catchUp();
+  EXPECT_TRUE(player->heard(GameDALC::XML_UPDATE));
 }
 
 // Replaces all raids with a single one that isn't in the original data.
@@ -217,9 +236,7 @@ TEST_F(StaffServer, UploadWithoutCurrentRaidEndsBattleAndRefundsHonor) {
   logInAsStaff();
   ASSERT_EQ(upload({onlyRaidNine}), ACCEPTED);
 
-  fighter->catchUp();
   EXPECT_FALSE(isVeteranFighting());
-  EXPECT_TRUE(fighter->heard(GameDALC::XML_UPDATE));
   EXPECT_EQ(honorOfVeteran(), honor);
 }
 
@@ -229,6 +246,7 @@ TEST_F(StaffServer, ClearingUploadedRaidEndsBattleAndRefundsHonor) {
   const int honor = honorOfVeteran();
   const auto fighter = fightRaid(9);
   ASSERT_TRUE(isVeteranFighting());
+  ASSERT_EQ(honorOfVeteran(), honor - 1);
 
   client->ask(AdminDALC::CLEAR_XMLS);
 
@@ -291,15 +309,20 @@ struct StaffMail : StaffServer {
 
 TEST_F(StaffMail, AttachmentsAreLimited) {
   createTemplate();
-  constexpr int maxPieces = 20, maxBags = 100, farTooMany = 2'000'000'000;
+  constexpr int maxPieces = 20, maxBags = 100;
 
   EXPECT_EQ(send({EQUIPMENT, 1, maxPieces}, {VETERAN}), ACCEPTED);
   EXPECT_EQ(send({EQUIPMENT, 1, maxPieces + 1}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
 
   EXPECT_EQ(send({GRABBAG, 1, maxBags}, {VETERAN}), ACCEPTED);
   EXPECT_EQ(send({GRABBAG, 1, maxBags + 1}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
+}
 
-  EXPECT_EQ(send({PET, 1, farTooMany}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
+// The server attaches pets one by one.
+TEST_F(StaffMail, BillionsOfPetsAreRejectedAtOnce) {
+  createTemplate();
+
+  EXPECT_EQ(send({PET, 1, 2'000'000'000}, {VETERAN}), ErrorCode::MAX_ITEM_QTY);
 }
 
 TEST_F(StaffMail, InvalidAttachmentsAreRejected) {

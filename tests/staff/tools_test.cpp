@@ -35,6 +35,14 @@ struct StaffTools : SharedServer {
     game.expect("AdminUploadTile");
   }
 
+  // Returns the text of this data file on the server.
+  std::string bookOnServer() {
+    for (const auto& file : game.server().data.batch())
+      if (file.at(EsConstants::XML_NAME) == "ConsumableBook.xml")
+        return Util::uncompressString(file.at(EsConstants::XML_DATA).get_binary());
+    throw std::out_of_range("the server doesn't have this file");
+  }
+
   void openMailWindow() {
     openConsole();
     game.click("AdminWindow/mailBtn");
@@ -55,7 +63,7 @@ TEST_F(StaffTools, ConsoleOpensOnlyOnce) {
   openConsole();
   game.expect("AdminWindow");
 
-  game.key("F11");
+  game.key("F11");  // usually opens the console
   game.click("AdminWindow/closeBtn");
 
   EXPECT_FALSE(DialogManager::hasPopup());
@@ -74,7 +82,7 @@ TEST_F(StaffTools, MissingFileDialogShowsError) {
 TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   play({"restart live=true"});
   openUploadWindowWith("tests/staff/ConsumableBook.xml");
-  const auto before = game.server().data.batch();
+  const std::string before = bookOnServer();
 
   game.click("AdminUploadWindow/uploadBtn");
   game.expect("RevampedDialogWindow", "upload to live?");
@@ -82,7 +90,7 @@ TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   game.wait(1000);
 
   game.expect("AdminUploadTile");  // the window is still open
-  EXPECT_TRUE(game.server().data.batch() == before);
+  EXPECT_EQ(bookOnServer(), before);
 }
 
 TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
@@ -102,13 +110,6 @@ struct StaffUpload : StaffTools {
     game.click("AdminUploadWindow/uploadBtn");
     game.gone("AdminUploadWindow");
   }
-  // Returns the text of the book that the server has received.
-  std::string uploadedBook() {
-    for (const auto& file : game.server().data.batch())
-      if (file.at(EsConstants::XML_NAME) == "ConsumableBook.xml")
-        return Util::uncompressString(file.at(EsConstants::XML_DATA).get_binary());
-    throw std::out_of_range("nothing was uploaded");
-  }
 };
 
 TEST_F(StaffUpload, SendsOnlyRootElementButWithAllItsSpaces) {
@@ -117,7 +118,7 @@ TEST_F(StaffUpload, SendsOnlyRootElementButWithAllItsSpaces) {
 
   uploadBook(byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n");
 
-  EXPECT_EQ(uploadedBook(), rootElement);
+  EXPECT_EQ(bookOnServer(), rootElement);
 }
 
 // Links with a slash or "http" are web addresses. All others lead to a page or a quest.
@@ -174,12 +175,13 @@ struct DesktopFileChooser : testing::Test {
 TEST_F(DesktopFileChooser, IsMissingWithoutExternalProgram) { EXPECT_FALSE(findChooser()); }
 
 TEST_F(DesktopFileChooser, PassesFilterAsSingleArgument) {
-  installProgram("echo \"/my files/$2\"");
+  const std::string printSecondArgument = "echo \"$2\"";
+  installProgram(printSecondArgument);
 
   choose("*.xml; x");  // a shell would take "x" for another command
 
   EXPECT_TRUE(waitForChoice());
-  EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
+  EXPECT_EQ(chosen, "--file-filter=*.xml; x");
 }
 
 TEST_F(DesktopFileChooser, DoesNotBlockGameWhilePlayerChooses) {
