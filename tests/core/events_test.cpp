@@ -72,15 +72,23 @@ TEST_F(Events, DoNotReachDeletedListener) {
   EXPECT_EQ(log_, "Anna deleted. ");
 }
 
-TEST_F(Events, ReachListenerAfterEndBondsOnlyIfItIsAddedAgain) {
+// endBonds() removes everything that an object listens to.
+TEST_F(Events, DoNotReachListenerAfterEndBonds) {
   const auto anna = listener("Anna");
   source_->on(ping, anna.get(), &Listener::hear);
+
   anna->endBonds();
+
   EXPECT_FALSE(source_->has(ping));
   source_->dispatch(ping);
   EXPECT_EQ(log_, "");
+}
 
+TEST_F(Events, ReachListenerThatIsAddedAfterEndBonds) {
+  const auto anna = listener("Anna");
+  anna->endBonds();
   source_->on(ping, anna.get(), &Listener::hear);
+
   source_->dispatch(ping);
 
   EXPECT_EQ(log_, "Anna called. ");
@@ -129,7 +137,8 @@ TEST_F(Events, ReleaseCapturesOfRemovedListener) {
   EXPECT_EQ(log_, "captured deleted. ");
 }
 
-// Otherwise, the listeners of deleted objects would accumulate in a source that sends no events.
+// A source that never sends an event must not collect the functions of deleted listeners. Here, the
+// captured object shows when the function is deleted.
 TEST_F(Events, ForgetDeletedListenersWhenAnotherIsAdded) {
   auto anna = listener("Anna");
   source_->on(ping, anna, [captured = listener("captured object")] {});
@@ -159,7 +168,7 @@ struct ChildDispatcher : Dispatcher {
   Dispatcher* parent;
 };
 
-// An event that also reaches the parents of its source.
+// A ping that also reaches the parents of its source.
 struct BubblingEvent : Event {
   BubblingEvent() : Event(ping, true) {}
 };
@@ -223,20 +232,17 @@ TEST(DeletedObject, CannotBeReferencedWeaklyInDestructor) {
   make<SelfReferring>();
 }
 
-// An object whose destructor uses another one.
-struct Friend : Object {
-  ~Friend() override { const Ref<Object> reference(other); }
-  Object* other = nullptr;
-};
-
+// Inside guarded(), objects are deleted only at the end, the last one first.
 TEST(DeletedObject, IsDeletedOnceEvenIfAnotherDestructorUsesIt) {
+  struct Friend : Object {
+    ~Friend() override { const Ref<Object> reference(anna); }
+    Object* anna = nullptr;
+  };
   std::string log;
   auto anna = make<Listener>(log, "Anna");
   auto friendOfAnna = make<Friend>();
-  friendOfAnna->other = anna;
+  friendOfAnna->anna = anna;
 
-  // Objects are deleted at the end of guarded(), the last one first. So Anna still exists when the
-  // destructor of her friend uses her.
   guarded([&] {
     anna = nullptr;
     friendOfAnna = nullptr;

@@ -136,7 +136,7 @@ TEST_F(Tweens, ReadTheirStartAfterTheirDelay) {
 
 TEST_F(Tweens, EndExactlyAtTheirTarget) {
   bool done = false;
-  move({.done = [&] { done = true; }});
+  move({.done = [&] { done = true; }});  // from 0 to 100 in half a second
   Loop::step(300);
   EXPECT_GT(value_, 0);
   EXPECT_FALSE(done);
@@ -160,7 +160,7 @@ struct TweenOutcome : Tweens {
 
 TEST_F(TweenOutcome, IsReportedOnceIfStopped) {
   start();
-  Loop::step(200);
+  Loop::step(200);  // less than half a second
 
   Tween::stop(owner_);
   Loop::step(1000);
@@ -196,18 +196,19 @@ TEST_F(Tweens, RunBackAndForth) {
 
   Loop::step(500);
   EXPECT_NEAR(value_, 0, 10);
-  EXPECT_TRUE(Tween::running(owner_.get()));
+  EXPECT_TRUE(Tween::running(owner_.get())) << "it starts again";
 }
 
 TEST_F(Tweens, DoNotMoveOnceStopped) {
   move({.ease = ease::linear, .reverse = true});
   Loop::step(200);
+  const double reached = value_;
+  ASSERT_GT(reached, 0);
 
   Tween::stop(owner_.get());
-  const double before = value_;
   Loop::step(500);
 
-  EXPECT_EQ(value_, before);
+  EXPECT_EQ(value_, reached);
 }
 
 }  // namespace

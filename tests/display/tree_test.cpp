@@ -23,7 +23,6 @@ struct Tree : testing::Test {
   }
 };
 
-// Some destructors do this.
 TEST_F(Tree, ListenerMayRemoveChildASecondTime) {
   for (Name type : {event::removed, event::fromStage})
     child->on(type, nullptr, [&] { child->detach(); });
@@ -75,26 +74,27 @@ TEST_F(Tree, ParentLeavesStageBeforeItsChildren) {
   left.add(child);
   Sprite& grandchild = child->add(make<Sprite>());
   Log log;
-  child->on(event::removed, nullptr, [&] { log.push_back("parent removed"); });
-  child->on(event::fromStage, nullptr, [&] { log.push_back("parent left"); });
-  grandchild.on(event::removed, nullptr, [&] { log.push_back("child removed"); });
-  grandchild.on(event::fromStage, nullptr, [&] { log.push_back("child left"); });
+  child->on(event::removed, nullptr, [&] { log.push_back("child removed"); });
+  child->on(event::fromStage, nullptr, [&] { log.push_back("child left stage"); });
+  grandchild.on(event::removed, nullptr, [&] { log.push_back("grandchild removed"); });
+  grandchild.on(event::fromStage, nullptr, [&] { log.push_back("grandchild left stage"); });
 
   left.removeChild(child);
 
-  EXPECT_THAT(log, ElementsAre("parent removed", "parent left", "child left"));
+  EXPECT_THAT(log, ElementsAre("child removed", "child left stage", "grandchild left stage"));
 }
 
 TEST_F(Tree, ObjectScaledToZeroIsNotClickable) {
-  for (Sprite* each : {&left, &right}) {
+  Sprite &below = stage->add(make<Sprite>()), &above = stage->add(make<Sprite>());
+  for (Sprite* each : {&below, &above}) {
     each->graphics().fill(0);
     each->graphics().rect(0, 0, 50, 50);
   }
-  ASSERT_EQ(&stage->objectAt({20, 20}), &right);
+  ASSERT_EQ(&stage->objectAt({20, 20}), &above);
 
-  right.setScaleX(0);
+  above.setScaleX(0);
 
-  EXPECT_EQ(&stage->objectAt({20, 20}), &left);
+  EXPECT_EQ(&stage->objectAt({20, 20}), &below);
 }
 
 TEST(Clips, RunAllFunctionsOfFrameOnce) {

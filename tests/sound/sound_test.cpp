@@ -77,14 +77,19 @@ TEST_F(Sounds, PlayOnceUnlessLooped) {
   EXPECT_FALSE(looped->playing());
 }
 
+// Returns the average volume of all channels.
+int averageVolume() { return Mix_Volume(-1, -1); }
+
 TEST_F(Sounds, AreNotControlledByFinishedPlaybackOnSameChannel) {
   const auto finished = click_.play(1);
   ASSERT_TRUE(ends(*finished));
   const auto next = click_.play(1, LOOP);
+  const int before = averageVolume();
 
   finished->setVolume(0);
   finished->stop();
 
+  EXPECT_EQ(averageVolume(), before);
   EXPECT_TRUE(next->playing());
   next->stop();
 }
@@ -98,7 +103,7 @@ std::string hourOfSilence() {
   return hour;
 }
 
-// An hour of sound needs 600 MB when it is decoded.
+// An hour of sound needs 600 MB when it is decoded, far more than all other tests.
 TEST_F(Sounds, AreNotDecodedAsWhole) {
   constexpr long allowedKilobytes = 30'000;
   const std::string hour = hourOfSilence();
@@ -125,7 +130,8 @@ std::string steadyTone() {
   return tone;
 }
 
-// Five repetitions of the tone are exactly this number of samples at the device's rate.
+// Five repetitions of the tone are exactly this number of samples at the device's rate. A decoded
+// piece has only 3528 of them, so one ends in each period.
 constexpr int PERIOD = 3969;
 
 // Plays a sound to its end, and returns the samples of its left channel.
