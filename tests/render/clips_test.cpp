@@ -38,19 +38,19 @@ TEST_F(Scene, ClipDoesNotAffectNextObject) {
   EXPECT_THAT(at(85, 85), LooksLike(blue));
 }
 
-// A square turned by 45 degrees stands on one of its corners, so it doesn't reach the corners of
-// its bounding box.
+// A square turned by 45 degrees stands on one of its corners. Its bounding box is 1.4 times as wide
+// as the square.
 TEST_F(Scene, RotatedClipUsesItsBoundingBox) {
-  const auto holder = make<Sprite>();
-  holder->setPosition(50, 50);
-  holder->setRotation(45);
-  holder->setClip(Rect{-20, -20, 40, 40});
-  holder->add(picture(100, 100, red, {-50, -50}));
-  root->add(holder);
+  constexpr int center = 50, reach = 28;  // the square has sides of 40 pixels
+  Sprite& turned = root->add(make<Sprite>());
+  turned.setPosition(center, center);
+  turned.setRotation(45);
+  turned.setClip(Rect{-20, -20, 40, 40});
+  turned.add(picture(100, 100, red, {-50, -50}));
 
-  const int cornerOfBox = 24, outsideBox = 20;
-  EXPECT_THAT(at(cornerOfBox, cornerOfBox), LooksLike(red));
-  EXPECT_EQ(at(50, outsideBox), nothing);
+  const int justInside = center - reach + 2, justOutside = center - reach - 2;
+  EXPECT_THAT(at(justInside, justInside), LooksLike(red));
+  EXPECT_EQ(at(center, justOutside), nothing);
 }
 
 TEST_F(Scene, EmptyRotatedClipHidesEverything) {

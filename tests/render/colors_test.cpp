@@ -24,9 +24,9 @@ TEST_F(Colors, CanBeMultiplied) {
 }
 
 TEST_F(Colors, CanHaveOffsets) {
-  const ColorTransform offsets{.redOffset = 0x10, .blueOffset = -0x10};
+  const ColorTransform offsets{.redOffset = 0x10, .greenOffset = 0x20, .blueOffset = -0x10};
 
-  EXPECT_THAT(shown(0xFF204060, offsets), LooksLike(0xFF304050));
+  EXPECT_THAT(shown(0xFF204060, offsets), LooksLike(0xFF306050));
 }
 
 TEST_F(Colors, StayBetweenBlackAndWhite) {

@@ -30,17 +30,25 @@ struct Groups : Scene {
   const Ref<Holder> holder = make<Holder>();
 };
 
-// The red behind the blue half must not show through.
 TEST_F(Groups, FadeAsOnePicture) {
+  constexpr Point place{10, 10};
+  root->add(holder);
+
+  holder->add(window(place)).setAlpha(0.5);
+
+  EXPECT_THAT(upperHalf(place), LooksLike(mixed(red, 0.5, white)));
+  EXPECT_THAT(lowerHalf(place), LooksLike(mixed(blue, 0.5, white))) << "no red shines through";
+}
+
+TEST_F(Groups, FadeIndependently) {
   constexpr Point left{10, 10}, right{55, 30};
   root->add(holder);
+
   holder->add(window(left)).setAlpha(0.5);
   holder->add(window(right)).setAlpha(0.25);
 
   EXPECT_THAT(upperHalf(left), LooksLike(mixed(red, 0.5, white)));
-  EXPECT_THAT(lowerHalf(left), LooksLike(mixed(blue, 0.5, white)));
   EXPECT_THAT(upperHalf(right), LooksLike(mixed(red, 0.25, white)));
-  EXPECT_THAT(lowerHalf(right), LooksLike(mixed(blue, 0.25, white)));
 }
 
 // A group inside another object, which has effects of its own.

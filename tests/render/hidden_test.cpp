@@ -116,8 +116,8 @@ TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
   EXPECT_GT(scenesWithHiddenParts, scenes / 2);  // otherwise, the test would check little
 }
 
-// The pixels of a turned picture run the other way. So the painter must not cut off its hidden
-// parts like those of an upright one.
+// The painter leaves out the hidden parts of upright pictures. It can't do so with a turned one,
+// because its rows of pixels are columns on the screen.
 TEST_F(HiddenTest, PictureTurnedByRightAngleIsDrawnWhole) {
   const auto scene = make<Sprite>();
   DisplayObject& turned = scene->add(make<Bitmap>(card(200, 200, blue)));

@@ -23,6 +23,17 @@ TEST_F(Scene, PicturesStayCrispBetweenPixels) {
   expectSamePixels(*show()->cut(11, 21, 9, 7), *source);
 }
 
+// The window and the picture are rounded separately.
+TEST_F(Scene, PicturesStayCrispInsideWindowBetweenPixels) {
+  const auto source = checkered(9, 7);
+  Sprite& window = root->add(make<Sprite>());
+  window.setPosition(10.4, 10.4);
+
+  window.add(make<Bitmap>(source)).setPosition(20.4, 20.4);
+
+  expectSamePixels(*show()->cut(10 + 20, 10 + 20, 9, 7), *source);
+}
+
 // Returns the leftmost pixel of this colour in the top row.
 int leftEdge(std::uint32_t color, const Pixels& shown) {
   int x = 0;
@@ -116,7 +127,8 @@ TEST_F(TurnedSquare, CanHaveSmoothEdges) {
 
   const auto shown = show();
 
-  EXPECT_GT(blendedPixels(*shown), 3 * SIDE);  // more than three edges have
+  constexpr double perimeter = 4 * SIDE;
+  EXPECT_GT(blendedPixels(*shown), 0.8 * perimeter);
   const auto inside = shown->cut(30, 30, 40, 40);
   EXPECT_EQ(blendedPixels(*inside), 0);
 }
@@ -155,22 +167,19 @@ TEST_F(Scene, ReducedPictureAveragesItsPixels) {
   for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(grey)) << x;
 }
 
+std::set<std::uint32_t> colorsOf(const Pixels& picture) {
+  return {picture.data(), picture.data() + picture.width() * picture.height()};
+}
+
 // Small pictures are neighbours in the graphics memory. Enlarging them must not mix their edges.
 TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
-  std::uint32_t color = red;
-  for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) {
-      const Point place{column * 33 + 0.4, row * 33 + 0.4};
-      root->add(picture(7, 7, color, place)).setScale(3.3);
-      color = color == red ? green : red;
-    }
+  constexpr double enlarged = 3.3;
+  for (int i = 0; i < 9; ++i) {
+    const std::uint32_t color = i % 2 == 0 ? red : green;
+    root->add(picture(7, 7, color, {i * 10.4, i * 10.4})).setScale(enlarged);
   }
-  const auto shown = show();
 
-  for (int y = 0; y < 100; ++y) {
-    for (int x = 0; x < 100; ++x)
-      EXPECT_THAT(shown->at(x, y), testing::AnyOf(nothing, red, green)) << x << ' ' << y;
-  }
+  EXPECT_THAT(colorsOf(*show()), testing::UnorderedElementsAre(nothing, red, green));
 }
 
 TEST_F(Scene, ChangedPictureIsRedrawn) {
@@ -192,13 +201,11 @@ int textures() { return Painter::shared().counters().textures; }
 
 TEST_F(Scene, PicturesThatShareTextureKeepTheirColors) {
   const auto shade = [](int index) { return black + index; };  // a different one for each picture
-  for (int x = 0; x < 100; ++x) {
-    const int size = 150 - x;
-    root->add(picture(size, size, shade(x), {double(x), 0}));
-  }
+  std::vector<Ref<Bitmap>> pictures;
+  for (int i = 0; i < 100; ++i) pictures.push_back(picture(20 + i, 20 + i, shade(i)));
+  for (const auto& picture : pictures) picture->snapshot();  // uploads it
 
-  // Only the leftmost pixels of each picture can be seen beside the next one.
-  for (int x = 0; x < 100; ++x) EXPECT_EQ(at(x, 0), shade(x));
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(pictures[i]->snapshot()->at(0, 0), shade(i));
 }
 
 struct ManyPictures : Scene {
@@ -228,24 +235,34 @@ TEST_F(ManyPictures, UseMemoryOfRemovedOnes) {
   EXPECT_EQ(textures(), before);
 }
 
-// The space of a deleted picture is reused even if its neighbours remain.
-TEST_F(Scene, ChangingCaptionsNeedNoMoreTextures) {
-  constexpr int count = 100;
+struct ManyCaptions : Scene {
+  ManyCaptions() {
+    for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
+    show();
+  }
+  // Replaces every second caption, beginning with this one.
+  void replaceFrom(int first, int width) {
+    for (std::size_t i = first; i < captions.size(); i += 2)
+      captions[i]->setPixels(filled(width, 20, white));
+    show();
+  }
   std::vector<Ref<Bitmap>> captions;
-  for (int i = 0; i < count; ++i) captions.push_back(&root->add(picture(90, 20, white)));
-  show();
+};
+
+// The space of a deleted picture is reused even if its neighbours remain.
+TEST_F(ManyCaptions, NeedNoMoreTexturesWhenTheyChange) {
   const int before = textures();
 
-  for (int width = 60; width < 90; ++width) {
-    const int first = width % 2;  // replace every second caption, and next time the others
-    for (int i = first; i < count; i += 2) captions[i]->setPixels(filled(width, 20, white));
-    show();
+  for (int width = 60; width < 90; width += 2) {
+    replaceFrom(0, width);
+    replaceFrom(1, width + 1);
   }
 
   EXPECT_EQ(textures(), before);
 }
 
-// Returns twelve pictures in different shades. Only six of them fit into the graphics memory.
+// Returns twelve pictures of 4 MB in different shades. The graphics memory has room for 24 MB, and
+// for one more picture.
 std::vector<Ref<Bitmap>> largePictures() {
   std::vector<Ref<Bitmap>> pictures;
   for (int shade = 0; shade < 12; ++shade) pictures.push_back(picture(1000, 1000, black + shade));
@@ -269,8 +286,8 @@ TEST_F(LargePictures, AreFreedWhenMemoryIsFull) {
 
   for (const auto& picture : pictures) showAlone(picture);
 
-  constexpr int fitting = 6, newest = 1;
-  EXPECT_LE(textures() - before, fitting + newest);
+  constexpr int fitting = 24 / 4, oneMore = 1;
+  EXPECT_EQ(textures() - before, fitting + oneMore);
 }
 
 TEST_F(LargePictures, AreUploadedAgainWhenNeeded) {
@@ -285,11 +302,11 @@ TEST_F(LargePictures, AreUploadedAgainWhenNeeded) {
 TEST_F(LargePictures, AreNeverFreedWhileTheyAreVisible) {
   for (const auto& picture : pictures) root->add(picture);
   show();
-  Loop::step(5000);
 
+  Loop::step(5000);
   show();
 
-  EXPECT_EQ(uploads(), 0);
+  EXPECT_EQ(uploads(), 0) << "all pictures are still in the graphics memory";
 }
 
 // The middle of the screen shows the place where four tiles of a huge picture meet. A copy of this

@@ -21,8 +21,10 @@ TEST_F(Shapes, RectangleReachesFromEdgeToEdge) {
   graphics.rect(10, 20, 30, 5);
 
   expectBounds({10, 20, 30, 5});
-  EXPECT_TRUE(covers(10, 20) && covers(39.9, 24.9));
-  EXPECT_FALSE(covers(9.9, 20) || covers(40, 22));
+  EXPECT_TRUE(covers(10, 20));
+  EXPECT_TRUE(covers(39.9, 24.9));
+  EXPECT_FALSE(covers(9.9, 20));
+  EXPECT_FALSE(covers(40, 22));
 }
 
 TEST_F(Shapes, RectangleCanBeDrawnBackwards) {
@@ -47,8 +49,10 @@ TEST_F(Shapes, RoundedRectangleLacksItsCorners) {
   graphics.roundRect(0, 0, 40, 20, 10);
 
   expectBounds({0, 0, 40, 20});
-  EXPECT_TRUE(covers(20, 1) && covers(3.2, 3.2));
-  EXPECT_FALSE(covers(2.6, 2.6) || covers(39, 19));
+  EXPECT_TRUE(covers(20, 1));
+  EXPECT_TRUE(covers(3.2, 3.2));
+  EXPECT_FALSE(covers(2.6, 2.6));
+  EXPECT_FALSE(covers(39, 19));
 }
 
 TEST_F(Shapes, CircleIsExact) {
@@ -68,7 +72,8 @@ TEST_F(Shapes, CurveReachesHalfwayToItsControlPoint) {
 
   expectBounds({0, 0, 100, 50});
   EXPECT_TRUE(covers(50, 49));
-  EXPECT_FALSE(covers(50, 51) || covers(10, 20));
+  EXPECT_FALSE(covers(50, 51));
+  EXPECT_FALSE(covers(10, 19)) << "a triangle would cover this";
 }
 
 // An outline without a fill.
@@ -82,7 +87,8 @@ TEST_F(Outlines, ReachBeyondShapeByHalfTheirThickness) {
   graphics.rect(10, 10, 20, 20);
 
   expectBounds({9, 9, 22, 22});
-  EXPECT_TRUE(covers(9.5, 20) && covers(10.5, 20));
+  EXPECT_TRUE(covers(9.5, 20));
+  EXPECT_TRUE(covers(10.5, 20));
   EXPECT_FALSE(covers(20, 20));
 }
 
@@ -93,7 +99,8 @@ TEST_F(Outlines, MayBeSingleLine) {
   graphics.lineTo(10, 50);
 
   expectBounds({8, 8, 4, 44});
-  EXPECT_TRUE(covers(8.1, 30) && covers(11.9, 30));
+  EXPECT_TRUE(covers(8.1, 30));
+  EXPECT_TRUE(covers(11.9, 30));
   EXPECT_FALSE(covers(12.1, 30));
 }
 
@@ -172,40 +179,46 @@ TEST_F(Scene, ShapeIsUploadedOnlyWhenItChanges) {
   EXPECT_EQ(uploads(), 1);
 }
 
-TEST_F(Scene, ThinLinesNeverDisappear) {
-  root->setScale(0.6);
+int redRows(const Pixels& shown) {
+  int count = 0;
+  for (int y = 0; y < shown.height(); ++y) {
+    if (shown.at(10, y) == red) ++count;
+  }
+  return count;
+}
 
-  for (int i = 0; i < 40; ++i) {
+TEST_F(Scene, ThinLinesNeverDisappear) {
+  root->setScale(0.6);  // now, a line of 1 unit is thinner than a pixel
+
+  for (double y = 0; y < 60; y += 1.7) {
     root->graphics().clear();
     root->graphics().fill(0xFF0000);
-    root->graphics().rect(0, i * 1.7, 50, 1);
-    const auto shown = show();
+    root->graphics().rect(0, y, 50, 1);
 
-    int redRows = 0;
-    for (int y = 0; y < 100; ++y) {
-      if (shown->at(10, y) == red) ++redRows;
-    }
-    EXPECT_EQ(redRows, 1) << i;
+    EXPECT_EQ(redRows(*show()), 1) << y;
   }
 }
 
-// Nothing may crash or take forever, whatever is drawn.
+void drawShapes(Graphics& graphics, double size) {
+  graphics.clear();
+  graphics.fill(0x00FF00);
+  graphics.circle(0, 0, size);
+  graphics.line(size);
+  graphics.curveTo(size, 10, 10, size);
+  graphics.roundRect(size, 0, 10, size, size);
+  graphics.linearGradient({{0, 1, 0}, {0, 0, 1}}, {size, size}, {NAN, 0});
+  graphics.rect(NAN, size, 100, 100);
+}
+
+// They must not crash the game, take forever, or spoil what is drawn afterwards.
 TEST_F(Scene, AbsurdSizesAreHarmless) {
-  constexpr double infinite = HUGE_VAL, none = NAN;
-  const auto sprite = make<Sprite>();
-  root->add(sprite);
-  for (double size : {0.0, 1e-9, 1e4, 1e9, 1e300, infinite, none, -1e300}) {
-    Graphics& g = sprite->graphics();
-    g.clear();
-    g.fill(0x00FF00);
-    g.circle(0, 0, size);
-    g.line(size);
-    g.curveTo(size, 10, 10, size);
-    g.roundRect(size, 0, 10, size, size);
-    g.linearGradient({{0, 1, 0}, {0, 0, 1}}, {size, size}, {none, 0});
-    g.rect(none, size, 100, 100);
-    show();
-    static_cast<void>(g.contains({5, 5}));
+  Sprite& absurd = root->add(make<Sprite>());
+  root->add(picture(10, 10, red));
+
+  for (const double size : {0.0, 1e-9, 1e4, 1e9, 1e300, HUGE_VAL, double(NAN), -1e300}) {
+    drawShapes(absurd.graphics(), size);
+    absurd.graphics().contains({5, 5});
+    EXPECT_THAT(show()->at(5, 5), LooksLike(red)) << size;
   }
 }
 

@@ -90,8 +90,14 @@ TEST_F(WindowTest, EnlargesStageWithWindow) {
 
 // The game shows 30 frames a second, so each of them lasts 33 ms.
 struct ScreenRefreshes : WindowTest {
-  ScreenRefreshes() { refreshesAfter(0); }
-  ~ScreenRefreshes() override { screenRate = 0; }
+  ScreenRefreshes() {
+    unsetenv("WAYLAND_DISPLAY");  // in case that the tests run under Wayland
+    refreshesAfter(0);
+  }
+  ~ScreenRefreshes() override {
+    unsetenv("WAYLAND_DISPLAY");
+    screenRate = 0;
+  }
 
   // Shows another frame after this time, and returns how many refreshes of the screen it lasts.
   int refreshesAfter(double milliseconds) {
@@ -131,8 +137,6 @@ TEST_F(ScreenRefreshes, AreAtMostTwoUnderWayland) {
   screenRate = 120;
 
   EXPECT_EQ(refreshesPerFrame(), 2);
-
-  unsetenv("WAYLAND_DISPLAY");
 }
 
 struct IdlePlayer : WindowTest {
@@ -234,7 +238,8 @@ TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
   runBriefly();
 
   stage->add(picture(20, 20, blue, {100, 0}));
-  Loop::later(0, window, [] { secondsAsleep += 10; });
+  const auto sleep = [] { secondsAsleep += 10; };
+  Loop::later(0, window, sleep);  // while the window is running
   runFor(0.1);
 
   constexpr int newPicture = 1, oldPicture = 1;
@@ -255,7 +260,7 @@ TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   EXPECT_EQ(counted->drawn, 2);
 }
 
-// Returns a drawing whose left half is red and whose right half is blue.
+// Returns a drawing of 1600 x 900 pixels. Its left half is red, and its right half is blue.
 std::shared_ptr<const Drawing> redAndBlue() {
   return Drawing::single(R"(<svg xmlns='http://www.w3.org/2000/svg'>
       <path fill='red' d='M0 0h800v900H0z'/>
@@ -268,7 +273,7 @@ struct HugeDrawing : WindowTest {
     stage->add(make<Picture>(redAndBlue(), Picture::Role::scenery));
   }
   // Lets the worker threads turn the drawing into pixels. This doesn't upload anything yet.
-  void prepare() {
+  void turnIntoPixels() {
     window->refresh();
     while (Background::running()) Loop::step(0);
   }
@@ -276,9 +281,9 @@ struct HugeDrawing : WindowTest {
 
 // Uploading the whole drawing at once would delay a frame.
 TEST_F(HugeDrawing, ArrivesTileByTile) {
-  constexpr double timeForOneTile = 1e-3;
-  Painter::shared().setFrameBudget(timeForOneTile);
-  prepare();
+  constexpr double hardlyAnyTime = 1e-3;  // milliseconds; each frame still uploads one tile
+  Painter::shared().setFrameBudget(hardlyAnyTime);
+  turnIntoPixels();
 
   constexpr int columns = 4, rows = 2;
   for (int tile = 0; tile < columns * rows; ++tile) {
@@ -286,8 +291,9 @@ TEST_F(HugeDrawing, ArrivesTileByTile) {
     EXPECT_EQ(uploads(), 1);
   }
 
-  EXPECT_THAT(window->screenshot()->at(799, 5), LooksLike(red));
-  EXPECT_THAT(window->screenshot()->at(800, 5), LooksLike(blue));
+  const auto shown = window->screenshot();
+  EXPECT_THAT(shown->at(1600 / 2 - 1, 5), LooksLike(red));
+  EXPECT_THAT(shown->at(1600 / 2, 5), LooksLike(blue));
 }
 
 // Changes the painter's state, and then fails.
@@ -298,16 +304,21 @@ struct Broken : Sprite {
   }
 };
 
-TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
+struct FailedDrawing : WindowTest {
+  FailedDrawing() {
+    catchErrors([this](const std::exception&) { ++errors; });
+    const auto broken = make<Broken>();
+    stage->add(broken);
+    runBriefly();
+    broken->detach();
+  }
+  ~FailedDrawing() override { catchErrors({}); }
   int errors = 0;
-  catchErrors([&](const std::exception&) { ++errors; });
-  const auto broken = make<Broken>();
-  stage->add(broken);
-  runBriefly();
-  catchErrors({});
-  EXPECT_EQ(errors, 1);
+};
 
-  broken->detach();
+TEST_F(FailedDrawing, DoesNotSpoilNextOne) {
+  ASSERT_EQ(errors, 1);
+
   stage->add(picture(10, 10, red));
 
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
@@ -495,10 +506,10 @@ TEST_F(InputTest, ReversedWheelIsNotReversedAgain) {
 TEST_F(InputTest, TapsReportedTwiceCountOnce) {
   listen(*button, {event::click});
   const auto tap = [this] {
-    for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
-      pushButton(type, ON_BUTTON, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
-      pushButton(type, ON_BUTTON);
-    }
+    pushButton(SDL_MOUSEBUTTONDOWN, ON_BUTTON, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+    pushButton(SDL_MOUSEBUTTONDOWN, ON_BUTTON);
+    pushButton(SDL_MOUSEBUTTONUP, ON_BUTTON, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+    pushButton(SDL_MOUSEBUTTONUP, ON_BUTTON);
     runBriefly();
   };
 
@@ -632,17 +643,19 @@ struct KeyThatEndsWord : InputTest {
   KeyThatEndsWord() {
     stage->setFocus(field);
     runBriefly();
-    pushDraft("test");
+    pushDraft(WORD);
   }
-  const SDL_Event endOfDraft = draftEvent(""), word = textEvent("test");
+  static constexpr const char* WORD = "hello";
+  // The input method sends these events after the key, in any order.
+  const SDL_Event endOfDraft = draftEvent(""), wordEvent = textEvent(WORD);
 };
 
 TEST_F(KeyThatEndsWord, EntersItsSpaceAfterWord) {
   const SDL_Event spaceKey = keyEvent(SDL_KEYDOWN, SDLK_SPACE), space = textEvent(" ");
 
-  window->take({spaceKey, space, endOfDraft, word});
+  window->take({spaceKey, space, endOfDraft, wordEvent});
 
-  EXPECT_EQ(field->text(), "test ");
+  EXPECT_EQ(field->text(), std::string(WORD) + " ");
 }
 
 TEST_F(KeyThatEndsWord, IsReportedWhenWordIsComplete) {
@@ -651,9 +664,9 @@ TEST_F(KeyThatEndsWord, IsReportedWhenWordIsComplete) {
   const SDL_Event press = keyEvent(SDL_KEYDOWN, SDLK_RETURN);
   const SDL_Event release = keyEvent(SDL_KEYUP, SDLK_RETURN);
 
-  window->take({press, release, word, endOfDraft});
+  window->take({press, release, wordEvent, endOfDraft});
 
-  EXPECT_EQ(textAtEnter, "test");
+  EXPECT_EQ(textAtEnter, WORD);
 }
 
 TEST_F(KeyThatEndsWord, LeavesWordInItsField) {
@@ -661,9 +674,9 @@ TEST_F(KeyThatEndsWord, LeavesWordInItsField) {
   next.setEditable(true);
   const SDL_Event tabKey = keyEvent(SDL_KEYDOWN, SDLK_TAB);
 
-  window->take({tabKey, endOfDraft, word});
+  window->take({tabKey, endOfDraft, wordEvent});
 
-  EXPECT_EQ(field->text(), "test");
+  EXPECT_EQ(field->text(), WORD);
   EXPECT_EQ(stage->focus(), &next);
 }
 
@@ -676,11 +689,12 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
-// Tapping "SEND" takes the focus away from the field and returns it immediately. A pause in the
-// text input tells the input method to end the composed word.
+// A button such as "SEND" takes the focus away from the field and returns it immediately. The pause
+// in the text input makes the input method end the word that it is composing.
 TEST_F(InputTest, TextInputPausesWhenFieldLosesFocus) {
   stage->setFocus(field);
   runBriefly();
+  EXPECT_TRUE(SDL_IsTextInputActive());
 
   stage->setFocus(nullptr);
   stage->setFocus(field);
@@ -736,7 +750,7 @@ TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
 
-TEST(Presses, CountAgainAfterWindowHasEndedOne) {
+TEST(Presses, CountAfterWindowHasLostFocusDuringPress) {
   const auto stage = make<Stage>(200, 100);
   stage->movePointer({20, 20});
   stage->pressPointer();
