@@ -71,6 +71,7 @@ TEST(ContentClips, CanBeRead) {
 // localserver/README.md asks those who draw a pet for this.
 TEST(ContentClips, PetsAreOfTheRequiredHeightWithTheirFeetAtTheOrigin) {
   constexpr double minHeight = 180, maxHeight = 420;
+  constexpr double highestFeet = -6, lowestFeet = 22;  // one foot can be in front of the others
   for (const fs::path& file : petFiles()) {
     SCOPED_TRACE(file);
     Clip& pet = clipIn(file);
@@ -80,8 +81,8 @@ TEST(ContentClips, PetsAreOfTheRequiredHeightWithTheirFeetAtTheOrigin) {
 
     EXPECT_GT(bounds.height, minHeight);
     EXPECT_LT(bounds.height, maxHeight);
-    EXPECT_GT(bounds.bottom(), -6);
-    EXPECT_LT(bounds.bottom(), 22);  // a foot in front of the others may be lower
+    EXPECT_GT(bounds.bottom(), highestFeet);
+    EXPECT_LT(bounds.bottom(), lowestFeet);
   }
 }
 

@@ -130,12 +130,12 @@ static Rect boxOf(const std::string& elements) {
 // If the drawing library opened the file, the picture would be larger than the square.
 TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string path = Files::project("art/Preloader.svg");
-  ASSERT_TRUE(std::filesystem::exists(path));
+  ASSERT_THAT(Files::read(path), HasSubstr("<g id=\"fartree\""));
   const std::string square = "<rect width='9' height='9'/>";
 
   for (const std::string& address : {path, "file://" + path}) {
     const std::string image = "<image xlink:href='" + address + "' width='50' height='50'/>";
-    const std::string use = "<use xlink:href='" + address + "#rim'/>";
+    const std::string use = "<use xlink:href='" + address + "#fartree'/>";
     EXPECT_EQ(boxOf(square + image + use), (Rect{0, 0, 9, 9})) << address;
   }
 }

@@ -247,7 +247,7 @@ TEST(SymbolFile, TextMayContainCommentsAndEntities) {
 }
 
 // A text field for input, with a hint behind it. Its frame is the last stretchable drawing behind
-// the whole field: the stroke with the corners (10, 20) and (90, 60).
+// the whole field, here the stroke.
 static const std::string inputWithFrame = R"svg(
     <image href="PanelInteriorPlain.svg" width="100" height="100"/>
     <image href="PanelInteriorStroke.svg" x="10" y="20" width="80" height="40"/>
@@ -255,6 +255,7 @@ static const std::string inputWithFrame = R"svg(
       <text id="hint" x="20" y="45" data-width="60">Name</text>
       <text id="input" x="20" y="45" data-width="60" data-input="true"/></g>)svg";
 
+// The frame has the corners (10, 20) and (90, 60).
 TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
   const auto symbol = read(inputWithFrame);
@@ -374,6 +375,7 @@ static int redPixelsInColumn(const Sprite& object, int x) {
   return count;
 }
 
+// The panel is blue, with red edges that are 10 units wide.
 TEST(Stretching, KeepsWidthOfEdges) {
   const auto symbol = read(panel, keepEdges);
 
@@ -553,6 +555,7 @@ TEST(Rasters, ThatTakeLongAreReplacedBySketchAtFirst) {
   EXPECT_EQ(large->raster(1, frameBudget)->scale, 1);
 }
 
+// The stage redraws whenever the number of changes is another one than in the last frame.
 TEST(Rasters, FromBackgroundMakeStageRedraw) {
   const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));
   drawing->raster(1, noTime);
@@ -591,8 +594,8 @@ TEST(Rasters, CanOutliveTheirDrawing) {
   finishBackgroundWork();  // must not use the deleted drawing
 }
 
-// Shows a drawing that needs so much memory that the rasters of all others are deleted.
-static void showHugeDrawing() {
+// Shows a drawing that needs so much memory that the game deletes the rasters of all others.
+static void deleteRastersByShowingHugeDrawing() {
   const auto huge = Drawing::single(drawingOf("<path d='M0 0h4000v2500H0z'/>"));
   Loop::step(2000);
   huge->raster(0.1);
@@ -604,7 +607,7 @@ static void showHugeDrawing() {
 TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
   const auto small = Drawing::single(drawingOf("<circle r='50'/>"));
   small->raster(1);
-  showHugeDrawing();
+  deleteRastersByShowingHugeDrawing();
 
   EXPECT_LT(small->raster(1, noTime)->scale, 1) << "a sketch has a smaller scale";
 
@@ -612,15 +615,14 @@ TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
   EXPECT_EQ(small->raster(1, noTime)->scale, 1);
 }
 
-// Saves the measures of a drawing in a file, and then reads them from there. A release contains
-// such a file for all built-in drawings.
-static void storeMeasuresOf(const std::string& svg) {
+// Collects measures in a file, and lets the game use it. A release contains such a file, so that it
+// needn't measure the built-in drawings.
+static void useMeasureFile(const std::function<void()>& collect) {
   const auto file =
       std::filesystem::temp_directory_path() / ("measures" + std::to_string(getpid()));
-  MeasureFile::make(file, [&] { Drawing::shared(svg); });
+  MeasureFile::make(file, collect);
   MeasureFile::use(file);
   std::filesystem::remove(file);
-  EXPECT_TRUE(MeasureFile::find(svg));
 }
 
 // The area of a drawing includes its effects, its box doesn't.
@@ -628,34 +630,44 @@ TEST(MeasureFiles, ContainBoxAndAreaOfDrawing) {
   const std::string svg = drawingOf(R"svg(
     <filter id="soft"><feGaussianBlur stdDeviation="9"/></filter>
     <circle r="300" filter="url(#soft)"/>)svg");
-  const auto measured = Drawing::single(svg);
-  const Rect box = measured->box(), area = measured->area();
+  const auto drawing = Drawing::single(svg);
+  const Rect box = drawing->box(), area = drawing->area();
 
-  storeMeasuresOf(svg);
+  useMeasureFile([&] { Drawing::shared(svg); });
 
-  const auto stored = Drawing::single(svg);
-  EXPECT_EQ(stored->box(), box);
-  EXPECT_EQ(stored->area(), area);
+  const MeasureFile::Entry* stored = MeasureFile::find(svg);
+  ASSERT_TRUE(stored);
+  EXPECT_EQ(stored->box, box);
+  EXPECT_EQ(stored->area, area);
 }
 
-// The sketch shows where the drawing can be clicked.
-TEST(MeasureFiles, ContainSketchOfDrawing) {
-  const std::string circle = drawingOf("<circle r='300'/>");
-  storeMeasuresOf(circle);
+// A black square whose measures in the file are wrong on purpose, to show that the game uses them.
+struct SquareWithWrongMeasures : testing::Test {
+  static constexpr Rect BOX{0, 0, 50, 50}, AREA{0, 0, 60, 60};
 
-  const auto stored = Drawing::single(circle);
+  SquareWithWrongMeasures() {
+    const std::string svg = drawingOf("<rect width='100' height='100'/>");
+    const RawPicture blackOnlyOnLeft{2, 1, {0xFF000000, 0}};
+    useMeasureFile([&] { MeasureFile::add(svg, BOX, AREA, blackOnlyOnLeft); });
+    square = Drawing::single(svg);
+  }
 
-  EXPECT_TRUE(stored->covers({290, 0}));
-  EXPECT_FALSE(stored->covers({290, 290}));
+  std::shared_ptr<const Drawing> square;
+};
+
+TEST_F(SquareWithWrongMeasures, HasBoxAndAreaFromFile) {
+  EXPECT_EQ(square->box(), BOX);
+  EXPECT_EQ(square->area(), AREA);
 }
 
-TEST(MeasureFiles, ContainScaleOfSketch) {
-  const std::string circle = drawingOf("<circle r='301'/>");
-  const double scale = Drawing::single(circle)->raster(1, noTime)->scale;
+TEST_F(SquareWithWrongMeasures, IsClickableWhereSketchInFileIsBlack) {
+  EXPECT_TRUE(square->covers({10, 25}));
+  EXPECT_FALSE(square->covers({40, 25}));
+}
 
-  storeMeasuresOf(circle);
+TEST_F(SquareWithWrongMeasures, IsShownAsSketchFromFileAtFirst) {
+  EXPECT_EQ(square->raster(1, noTime)->pixels->width(), 2);
 
-  EXPECT_EQ(Drawing::single(circle)->raster(1, noTime)->scale, scale);
   finishBackgroundWork();
 }
 
@@ -669,9 +681,8 @@ TEST(SymbolClasses, AreUsedInsideOtherSymbols) {
   const auto loader = Art::create("ImageLoader");
   const auto& circle = loader->child<LoadingCircle>("loadingCircle");
 
-  EXPECT_EQ(circle.name, "loadingCircle");
   EXPECT_GT(circle.frames(), 1);
-  EXPECT_GT(circle.count(), 0);
+  EXPECT_FALSE(circle.empty()) << "it has its drawing";
 }
 
 TEST(SymbolClasses, MustMatchKindOfSymbol) {

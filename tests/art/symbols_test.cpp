@@ -136,7 +136,8 @@ std::map<std::string, Source> readSources() {
 }
 
 // Returns the children of all symbols that a source or its neighbours mention.
-Children childrenNear(const Source& source, const std::map<std::string, Source>& sources) {
+Children childrenOfMentionedSymbols(const Source& source,
+                                    const std::map<std::string, Source>& sources) {
   static std::map<std::string, Ref<Sprite>> drawings;
   Children children;
   for (const std::string& neighbour : source.neighbours) {
@@ -177,7 +178,7 @@ bool contains(const Children& children, const Lookup& lookup) {
 }
 
 // The code sets the names of these children itself, or looks up their symbol in a table.
-const std::set<std::string> childrenFromElsewhere = {
+const std::set<std::string> exceptions = {
     "ui/chat/ChatPushes chatBtn",
     "ui/chat/PersistentChatScroller placeholderChatLine",
     "ui/dialog/DialogPopup plate",
@@ -195,13 +196,15 @@ const std::set<std::string> childrenFromElsewhere = {
 
 }  // namespace
 
+// The child may belong to any symbol that is mentioned in the file, in its includes, or in a file
+// that includes it.
 TEST(Symbols, ContainChildrenUsedInCode) {
   const std::map<std::string, Source> sources = readSources();
 
   for (const auto& [file, source] : sources) {
-    const Children children = childrenNear(source, sources);
+    const Children children = childrenOfMentionedSymbols(source, sources);
     for (const Lookup& lookup : lookupsIn(source.text)) {
-      if (childrenFromElsewhere.contains(file + " " + lookup.child)) continue;
+      if (exceptions.contains(file + " " + lookup.child)) continue;
       EXPECT_TRUE(contains(children, lookup))
           << file << " looks up the child " << lookup.child << " " << lookup.type;
     }
