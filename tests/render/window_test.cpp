@@ -140,23 +140,25 @@ TEST_F(ScreenRefreshes, AreAtMostTwoUnderWayland) {
 }
 
 struct IdlePlayer : WindowTest {
-  static constexpr double MORE_THAN_MINUTE = 61'000;
+  IdlePlayer() { runBriefly(); }  // opening the window counts as input
+  void passMoreThanMinute() {
+    Loop::skip(61'000);
+    runBriefly();
+  }
 };
 
 TEST_F(IdlePlayer, LetsScreenSleepAfterMinute) {
-  runBriefly();
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
 
-  Loop::skip(MORE_THAN_MINUTE);
-  runBriefly();
+  passMoreThanMinute();
+
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
 TEST_F(IdlePlayer, KeepsScreenAwakeDuringBattle) {
   stage->calm = false;  // set by battles
 
-  Loop::skip(MORE_THAN_MINUTE);
-  runBriefly();
+  passMoreThanMinute();
 
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
 }
