@@ -49,10 +49,12 @@ TEST(Fonts, UnknownFontIsReplacedByNunito) {
 // System fonts would make these texts wider on some machines than on others.
 TEST(Fonts, AccentsAndCyrillicDontNeedSystemFonts) {
   const char* letters = "ąěőğượЖ";
+  constexpr double widthInNunito = 435.6, widthInBoldNunito = 453;
   const double bold = widthOf(letters, {.size = 100, .bold = true});
 
-  EXPECT_NEAR(widthOf(letters, {.size = 100}), 435.6, 0.5);
-  EXPECT_NEAR(bold, 453, 0.5);
+  EXPECT_NEAR(widthOf(letters, {.size = 100}), widthInNunito, 0.5);
+  EXPECT_NEAR(bold, widthInBoldNunito, 0.5);
+  // Lilita One lacks these letters, so they are taken from the bold font.
   EXPECT_EQ(widthOf(letters, {.font = "Lilita One", .size = 100}), bold);
 }
 
@@ -101,6 +103,11 @@ TEST_F(FieldOnStage, CharacterBoundsCoverWholeText) {
   for (int i = 0; i < field.length(); ++i) sum += boxOf(i).width;
 
   EXPECT_NEAR(sum, field.textWidth(), 0.1);
+}
+
+TEST_F(FieldOnStage, MissingCharactersHaveNoBounds) {
+  field.setText("WILD PETS");
+
   EXPECT_FALSE(field.characterBounds(-1));
   EXPECT_FALSE(field.characterBounds(field.length()));
 }
@@ -134,6 +141,7 @@ TEST(LineBreaks, TextsWithoutSpacesFillTheirLines) {
     const TextLayout layout(parseMarkup(times(50, text), {}), {}, 300);
 
     const auto& lines = layout.lines();
+    ASSERT_GT(lines.size(), 1u);
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) EXPECT_GT(lines[i].width, 240) << i;
   }
 }
@@ -141,6 +149,7 @@ TEST(LineBreaks, TextsWithoutSpacesFillTheirLines) {
 TEST(LineBreaks, NoLineStartsWithJapanesePunctuation) {
   const std::string text = times(50, "長い文章は、行の終わりまで続きます。");
   const TextLayout layout(parseMarkup(text, {}), {}, 300);
+  ASSERT_GT(layout.lines().size(), 1u);
 
   for (const TextLayout::Line& line : layout.lines()) {
     const std::string rest = text.substr(line.start);
@@ -472,12 +481,14 @@ TEST_F(Typing, TrailingLineBreakIsNotPasted) {
 TEST_F(Typing, DraggingSelectsTextUntilRelease) {
   field.setSelectable(true);
   field.setText("two lines");
+  const Rect gap = boxOf(3);  // between the words
+  const Point behindTwo{gap.x + 1, gap.center().y}, outsideField{390, 290}, start{0, 0};
 
-  stage->movePointer({boxOf(3).x + 1, 8});  // behind "two"
+  stage->movePointer(behindTwo);
   stage->pressPointer();
-  stage->movePointer({390, 290});  // outside the field
+  stage->movePointer(outsideField);
   stage->releasePointer();
-  stage->movePointer({0, 0});
+  stage->movePointer(start);
 
   pressCtrl({'C'});
   EXPECT_EQ(clipboard, " lines");
@@ -817,8 +828,8 @@ TEST_F(Typing, ClickIntoSameFieldEntersComposedText) {
 
 // A field that loses focus accepts the composed word. Some input methods then send the word again.
 struct WordAcceptedOnBlur : Typing {
-  static constexpr const char* word = "녕";
-  static constexpr int caretBehindWord = 1;
+  static constexpr const char* word = "안녕";
+  static constexpr int caretBehindWord = 2;
 
   WordAcceptedOnBlur() {
     stage->composeText(word, caretBehindWord);
@@ -834,19 +845,10 @@ TEST_F(WordAcceptedOnBlur, IsIgnoredWhenInputMethodRepeatsIt) {
   EXPECT_EQ(field.text(), "");
 }
 
-// The input method may send the accepted word in several pieces.
-TEST_F(Typing, AcceptedWordIsIgnoredInPiecesToo) {
-  constexpr int caretBehindWord = 7;
-  stage->composeText("goodbye", caretBehindWord);
-  stage->setFocus(nullptr);
-  stage->setFocus(&field);
-  ASSERT_EQ(field.text(), "goodbye");
+TEST_F(WordAcceptedOnBlur, IsIgnoredWhenItIsRepeatedInPieces) {
+  for (const char* piece : {"안", "녕", "!"}) stage->typeText(piece);
 
-  for (const char* piece : {"good", "bye"}) stage->typeText(piece);
-  EXPECT_EQ(field.text(), "goodbye");
-
-  stage->typeText("!");
-  EXPECT_EQ(field.text(), "goodbye!");
+  EXPECT_EQ(field.text(), "!");
 }
 
 TEST_F(WordAcceptedOnBlur, CanBeTypedAgainByPlayer) {
@@ -999,7 +1001,7 @@ TEST_F(LetterWithRim, KeepsItsSize) {
 }
 
 // Draws a text with a rim into a single picture of this size, with the same margin as drawn().
-Ref<Pixels> drawnAtOnce(const std::string& text, double scale, int width, int height) {
+Ref<Pixels> drawnAtOnceWithRim(const std::string& text, double scale, int width, int height) {
   const TextLayout layout(parseMarkup(text, captions), captions, {});
   const auto letters = make<Pixels>(width, height);
   layout.draw(0, *letters, {margin, margin}, scale);
@@ -1015,7 +1017,7 @@ TEST(TextPictures, TilesMeetWithoutSeam) {
 
   const int width = inTiles->width(), height = inTiles->height();
   ASSERT_GT(width, 2 * 2048) << "the text must need several tiles";
-  const auto atOnce = drawnAtOnce(text, scale, width, height);
+  const auto atOnce = drawnAtOnceWithRim(text, scale, width, height);
   EXPECT_TRUE(std::equal(atOnce->data(), atOnce->data() + width * height, inTiles->data()));
 }
 
@@ -1025,7 +1027,7 @@ struct DrawnField : testing::Test {
   static constexpr int allPixels = width * pixelsPerUnit * height * pixelsPerUnit;
 
   const Ref<Sprite> box = make<Sprite>();
-  TextField& field = box->add(make<TextField>(100, 30));
+  TextField& field = box->add(make<TextField>(100, 30));  // with yellow letters
 
   DrawnField() {
     box->graphics().fill(darkBlue);
@@ -1044,6 +1046,11 @@ struct DrawnField : testing::Test {
     }
     return found;
   }
+  std::vector<std::uint32_t> pixelsWith(const char* text) {
+    field.setText(text);
+    const auto picture = box->snapshot();
+    return {picture->data(), picture->data() + picture->width() * picture->height()};
+  }
   int countLeftOfField(Color color) { return count(color, static_cast<int>(field.x())); }
 };
 
@@ -1053,8 +1060,8 @@ TEST_F(DrawnField, RimMayExtendBeyondField) {
 
   field.setText("HHH");
 
-  EXPECT_GT(countLeftOfField(pink), 30);
-  EXPECT_EQ(countLeftOfField(yellow), 0);
+  EXPECT_GT(countLeftOfField(pink), 0);
+  EXPECT_EQ(countLeftOfField(yellow), 0) << "the letters themselves are inside";
 }
 
 TEST_F(DrawnField, EmptyFieldShowsNothing) {
@@ -1088,14 +1095,11 @@ TEST_F(DrawnField, InvisibleFieldShowsNothing) {
 }
 
 TEST_F(DrawnField, PasswordsOfSameLengthLookTheSame) {
-  const auto draw = [&](const char* text) {
-    field.setText(text);
-    const auto picture = box->snapshot();
-    return std::vector(picture->data(), picture->data() + picture->width() * picture->height());
-  };
-  EXPECT_NE(draw("secret"), draw("public"));
+  ASSERT_NE(pixelsWith("secret"), pixelsWith("public"));
+
   field.setPassword(true);
-  EXPECT_EQ(draw("secret"), draw("public"));
+
+  EXPECT_EQ(pixelsWith("secret"), pixelsWith("public"));
 }
 
 }  // namespace

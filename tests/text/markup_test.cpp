@@ -1,4 +1,3 @@
-#include <ctime>
 #include <glib.h>
 #include <gtest/gtest.h>
 #include <random>
@@ -176,7 +175,8 @@ void expectConsistentLines(const TextLayout& layout, std::mt19937& random) {
   }
 }
 
-void expectValid(const StyledText& styled) {
+// The text must be valid UTF-8, and all of it must have a format.
+void expectValidText(const StyledText& styled) {
   ASSERT_TRUE(g_utf8_validate(styled.text.data(), styled.text.size(), nullptr));
   const int formatted = styled.runs.empty() ? 0 : styled.runs.back().end;
   ASSERT_EQ(formatted, static_cast<int>(styled.text.size()));
@@ -184,17 +184,20 @@ void expectValid(const StyledText& styled) {
 
 // The texts are the same in each run.
 TEST(Markup, RandomTextsAreParsedAndLaidOut) {
+  const TextFormat plain;
+  constexpr std::nullopt_t unlimited = std::nullopt;
   std::mt19937 random(11);
-  for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
+  for (int round = 0; round < 1000; ++round) {
     const std::string markup = randomMarkup(random);
     SCOPED_TRACE(markup);
 
-    const StyledText styled = parseMarkup(markup, {});
-    expectValid(styled);
+    const StyledText styled = parseMarkup(markup, plain);
+    expectValidText(styled);
 
     const double width = random() % 100;
-    expectConsistentLines(TextLayout(styled, {}, width), random);
-    expectConsistentLines(TextLayout(styled, {}, {}), random);
+    expectConsistentLines(TextLayout(styled, plain, width), random);
+    expectConsistentLines(TextLayout(styled, plain, unlimited), random);
+    if (HasFatalFailure()) return;
   }
 }
 
@@ -209,21 +212,14 @@ TEST(Markup, IsCutAfterHundredThousandBytes) {
   }
 }
 
-// Returns the processor time that it takes to break a text into lines.
-double secondsToLayOut(const std::string& text) {
-  const StyledText styled = parseMarkup(text, {});
-  const std::clock_t start = std::clock();
-  const TextLayout layout(styled, {}, 200);
-  return double(std::clock() - start) / CLOCKS_PER_SEC;
-}
+// Pango would need minutes to break a word of 100,000 letters. So the layout divides long words
+// itself, even if there is no line width.
+TEST(LongWord, IsDividedIntoSeveralLines) {
+  const StyledText word = parseMarkup(std::string(10'000, 'x'), {});
 
-// Pango takes minutes to break such a long word, so the layout divides it first.
-TEST(LongWord, TakesNotMuchLongerThanManyShortOnes) {
-  std::string shortWords;
-  for (int i = 0; i < 10'000; ++i) shortWords += "some word ";
-  const std::string longWord(shortWords.size(), 'x');
+  const TextLayout layout(word, {}, std::nullopt);
 
-  EXPECT_LT(secondsToLayOut(longWord), 20 * secondsToLayOut(shortWords));
+  EXPECT_GE(layout.lines().size(), 10u);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 #include <cmath>
-#include <ctime>
+#include <dlfcn.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,6 +8,18 @@
 #include <zlib.h>
 
 #include "runtime/render/Pixels.h"
+
+static uLong bytesDecompressed;
+
+// Replaces the function of zlib, in order to count what it writes.
+extern "C" int inflate(z_stream* stream, int flush) {
+  static const auto original =
+      reinterpret_cast<int (*)(z_stream*, int)>(dlsym(RTLD_NEXT, "inflate"));
+  const uLong before = stream->total_out;
+  const int result = original(stream, flush);
+  bytesDecompressed += stream->total_out - before;
+  return result;
+}
 
 namespace {
 
@@ -82,14 +94,41 @@ TEST(Pictures, LargeJpegIsLoadedAtLowerResolution) {
   EXPECT_EQ(loaded->height(), 1000 * 3 / 4);
 }
 
+// Returns these bytes as they are compressed in PNG files.
+Bytes compressed(const Bytes& data) {
+  uLongf size = compressBound(data.size());
+  Bytes packed(size);
+  compress2(packed.data(), &size, data.data(), data.size(), Z_BEST_SPEED);
+  packed.resize(size);
+  return packed;
+}
+
+void append(Bytes& file, const Bytes& more) { file.insert(file.end(), more.begin(), more.end()); }
+
+Bytes bigEndian(std::size_t number) {
+  return {std::uint8_t(number >> 24), std::uint8_t(number >> 16), std::uint8_t(number >> 8),
+          std::uint8_t(number)};
+}
+
+// Returns a part of a PNG file: the length of its data, its name, the data and a checksum.
+Bytes chunk(const std::string& name, const Bytes& data) {
+  Bytes content(name.begin(), name.end());
+  append(content, data);
+  Bytes chunk = bigEndian(data.size());
+  append(chunk, content);
+  append(chunk, bigEndian(crc32(0, content.data(), uInt(content.size()))));
+  return chunk;
+}
+
 // Inkscape saves greyscale pictures like this one, with 16 bits per pixel and no colour profile.
 TEST(Pictures, WithSixteenBitsAreNotLightened) {
-  const unsigned char grey[] =
-      "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
-      "\0\0\0\x0BIDAT\x78\x9C\x63\x68\x68\0\0\1\x83\1\1\x18\x35\x22\x15"
-      "\0\0\0\0IEND\xAE\x42\x60\x82";
+  constexpr std::uint8_t width = 1, height = 1, bits = 16, grey = 0x80;
+  Bytes file{0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+  append(file, chunk("IHDR", {0, 0, 0, width, 0, 0, 0, height, bits, 0, 0, 0, 0}));
+  append(file, chunk("IDAT", compressed({0, grey, grey})));  // an unfiltered row with one pixel
+  append(file, chunk("IEND", {}));
 
-  EXPECT_EQ(Pixels::decode({grey, sizeof grey - 1})->at(0, 0), 0xFF808080);
+  EXPECT_EQ(Pixels::decode(file)->at(0, 0), 0xFF808080);
 }
 
 // Cuts a file at every place. Only its end marker may be missing.
@@ -135,69 +174,46 @@ TEST(Pictures, CannotBeCreatedEmptyOrTooLarge) {
   EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
 }
 
-// Returns a PNG chunk that contains `before`, followed by `count` compressed zeros.
-static Bytes packedChunk(const std::string& name, const Bytes& before, std::size_t count) {
-  const Bytes data(count, 0);
-  uLongf size = compressBound(data.size());
-  Bytes packed(size);
-  compress2(packed.data(), &size, data.data(), data.size(), Z_BEST_SPEED);
-  Bytes chunk(4);
-  chunk.insert(chunk.end(), name.begin(), name.end());
-  chunk.insert(chunk.end(), before.begin(), before.end());
-  chunk.insert(chunk.end(), packed.begin(), packed.begin() + long(size));
-  const auto length = std::uint32_t(chunk.size() - 8);
-  const auto sum = std::uint32_t(crc32(0, &chunk[4], uInt(chunk.size() - 4)));
-  for (int i = 0; i < 4; ++i) chunk[i] = std::uint8_t(length >> (24 - 8 * i));
-  for (int i = 0; i < 4; ++i) chunk.push_back(std::uint8_t(sum >> (24 - 8 * i)));
-  return chunk;
-}
-
 constexpr int pngHead = 33;  // size of the signature and the first chunk
 
-// Returns the processor time that this takes.
-template <class Action>
-double secondsFor(Action action) {
-  const std::clock_t start = std::clock();
-  action();
-  return double(std::clock() - start) / CLOCKS_PER_SEC;
-}
-
-// Returns a picture whose small file contains many compressed texts of this length.
-Bytes pictureWithTexts(int count, std::size_t length) {
-  const Bytes text = packedChunk("zTXt", {'a', 0, 0}, length);
+// Returns a picture whose small file contains a very long text.
+Bytes pictureWithText(std::size_t length) {
+  Bytes text{'a', 0, 0};  // its name, and the method of compression
+  append(text, compressed(Bytes(length, ' ')));
+  const Bytes textChunk = chunk("zTXt", text);
   Bytes file = colorful(8, 8)->encodePng();
-  for (int i = 0; i < count; ++i) file.insert(file.begin() + pngHead, text.begin(), text.end());
+  file.insert(file.begin() + pngHead, textChunk.begin(), textChunk.end());
   return file;
 }
 
-// By default, the PNG library decompresses all texts in a file, which can take many seconds.
+// By default, the PNG library decompresses all texts. A small file can contain so many of them that
+// this takes many seconds.
 TEST(Pictures, AreDecodedWithoutTextsInTheirFile) {
-  constexpr int count = 100;
-  constexpr std::size_t length = 7'900'000;
-  const Bytes file = pictureWithTexts(count, length);
+  constexpr std::size_t textLength = 1'000'000;
+  const Bytes file = pictureWithText(textLength);
+  bytesDecompressed = 0;
 
-  const double decoding = secondsFor([&] { Pixels::decode(file); });
+  Pixels::decode(file);
 
-  const double writingTexts = secondsFor([] {
-    for (int i = 0; i < count; ++i) Bytes(length, 'a');
-  });
-  EXPECT_LT(decoding, writingTexts);
+  EXPECT_GT(bytesDecompressed, 0u) << "the pixels";
+  EXPECT_LT(bytesDecompressed, textLength);
 }
 
 // Returns a picture of one pixel, whose file contains many zeros after this pixel.
 Bytes pixelFollowedByZeros(std::size_t count) {
   Bytes file = make<Pixels>(1, 1)->encodePng();
-  const Bytes zeros = packedChunk("IDAT", {}, count);  // the first of them are the pixel
+  const Bytes zeros = chunk("IDAT", compressed(Bytes(count, 0)));  // begin with the pixel
   file.insert(file.begin() + pngHead, zeros.begin(), zeros.end());
   return file;
 }
 
 // By default, the PNG library also decompresses data after the last pixel, which took half a minute
-// for 8 MB.
+// for a file of 8 MB.
 TEST(Pictures, ExtraDataAfterLastPixelIsRejected) {
-  const Bytes file = pixelFollowedByZeros(70'000'000);
-  constexpr std::size_t harmless = 256 << 10;  // smaller files aren't checked
-  ASSERT_GT(file.size(), harmless);
+  constexpr std::size_t moreThanLargestPicture = 70'000'000;
+  constexpr std::size_t harmlessFile = 256 << 10;  // smaller files aren't checked
+  const Bytes file = pixelFollowedByZeros(moreThanLargestPicture);
+  ASSERT_GT(file.size(), harmlessFile);
 
   EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
@@ -229,15 +245,14 @@ TEST(Pictures, DamagedFilesAreDecodedOrRejected) {
 
 TEST(Pictures, PartsMayExtendBeyondEdge) {
   const auto picture = colorful(10, 10);
-  constexpr int left = -2, top = 7;
 
-  const auto part = picture->cut(left, top, 6, 6);
+  const auto topLeft = picture->cut(-2, -2, 4, 4);
+  EXPECT_EQ(topLeft->at(1, 1), 0u) << "beyond the edge";
+  EXPECT_EQ(topLeft->at(3, 3), picture->at(1, 1));
 
-  const auto shownAt = [&](int x, int y) { return part->at(x - left, y - top); };
-  EXPECT_EQ(shownAt(-1, 7), 0u) << "beyond the left edge";
-  EXPECT_EQ(shownAt(3, 7), picture->at(3, 7));
-  EXPECT_EQ(shownAt(3, 9), picture->at(3, 9));
-  EXPECT_EQ(shownAt(3, 10), 0u) << "beyond the bottom edge";
+  const auto bottomRight = picture->cut(8, 8, 4, 4);
+  EXPECT_EQ(bottomRight->at(1, 1), picture->at(9, 9));
+  EXPECT_EQ(bottomRight->at(2, 2), 0u) << "beyond the edge";
 }
 
 TEST(Pictures, PartsFarOutsideAreTransparent) {
