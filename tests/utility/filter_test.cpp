@@ -26,13 +26,13 @@ TEST_F(WordFilter, AllowsTextsWithoutBlockedWords) {
 }
 
 TEST_F(WordFilter, MasksBlockedWordWhereverItIs) {
-  block("<word>rat</word>");
+  EXPECT_EQ(Filter::filter("Rat!"), "***!");
+  EXPECT_EQ(Filter::filter("ratRAT"), "******");
+  EXPECT_EQ(Filter::filter("1rat"), "1***");
+}
 
-  for (const auto& [text, masked] :
-       {std::pair{"Rat!", "***!"}, {"ratRAT", "******"}, {"1rat", "1***"}}) {
-    EXPECT_EQ(Filter::filter(text), masked);
-    EXPECT_FALSE(Filter::allow(text)) << text;
-  }
+TEST_F(WordFilter, DoesNotAllowTextsWithBlockedWord) {
+  for (const char* text : {"Rat!", "ratRAT", "1rat"}) EXPECT_FALSE(Filter::allow(text)) << text;
 }
 
 TEST_F(WordFilter, KeepsOnlyExactlyAllowedWord) {

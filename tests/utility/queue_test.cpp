@@ -14,6 +14,7 @@ class Queues : public ::testing::Test {
   Queues() {
     queue_->on(event::complete, nullptr, [this] { log_ += "complete"; });
   }
+  ~Queues() override { catchErrors({}); }
 
   // Returns a step that writes its name to the log and lasts for some time.
   QueueObject step(const std::string& name, double seconds = 0) {
@@ -93,7 +94,6 @@ TEST_F(Queues, ContinueAfterFailedStep) {
 
   queue_->startMovement();
 
-  catchErrors({});
   EXPECT_EQ(log_, "second complete");
   EXPECT_EQ(error, "no such pet");
 }

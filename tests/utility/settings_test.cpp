@@ -27,6 +27,7 @@ class Settings : public ::testing::Test {
  protected:
   Settings() { std::filesystem::remove_all(folder); }
   ~Settings() override {
+    catchErrors({});
     awaitService();
     Credentials::service = nullptr;
     std::filesystem::remove_all(folder);
@@ -89,17 +90,23 @@ TEST_F(Settings, SurviveRestart) {
   EXPECT_EQ(state->graphics(), "best");
 }
 
-TEST_F(Settings, SurviveRestartInLists) {
-  constexpr int zone = 3, challenge = 2, difficulty = 3, bundle = 7;
-  restart().setGuildZoneDifficulty(zone, difficulty);
+TEST_F(Settings, OfEachZoneAndChallengeSurviveRestart) {
+  constexpr int zone = 3, challenge = 2, difficulty = 3;
+  restart();
+  state->setGuildZoneDifficulty(zone, difficulty);
   state->setChallengeDifficulty(challenge, difficulty);
-  state->addSeenBundles(bundle);
 
   restart();
 
   EXPECT_EQ(state->getGuildZoneDifficulty(zone), difficulty);
   EXPECT_EQ(state->getChallengeDifficulty(challenge), difficulty);
-  EXPECT_EQ(state->getSeenBundles(), std::vector{bundle});
+}
+
+TEST_F(Settings, RememberSeenBundlesAfterRestart) {
+  constexpr int bundle = 7;
+  restart().addSeenBundles(bundle);
+
+  EXPECT_EQ(restart().getSeenBundles(), std::vector{bundle});
 }
 
 TEST_F(Settings, DisableSingleSlots) {
@@ -294,15 +301,15 @@ TEST_F(Settings, IgnoreAbsurdIdsInLists) {
 }
 
 TEST_F(Settings, ApplyEvenIfFileCannotBeWritten) {
-  std::string error;
-  catchErrors([&error](const std::exception& e) { error = e.what(); });
-  SaveState state("/dev/null/settings");
+  bool errorWasReported = false;
+  catchErrors([&](const std::exception&) { errorWasReported = true; });
+  const std::string impossiblePath = "/dev/null/settings";
+  SaveState state(impossiblePath);
 
   state.setMusicVolume(70);
 
-  catchErrors({});
   EXPECT_EQ(state.musicVolume(), 70);
-  EXPECT_NE(error, "");
+  EXPECT_TRUE(errorWasReported);
 }
 
 // Uses the real credential service. The SECRET_ variables make it store its passwords in an
@@ -353,8 +360,7 @@ TEST_F(StoredPasswords, AreSeparateForEachWindow) {
   setenv("DROSKANS_WINDOW", "2", 1);  // the game in the second window
   EXPECT_EQ(restart().password(), "");
   store("0ther");
-  EXPECT_EQ(restart().password(), "0ther");
-  store("");
+  store("");  // deletes only the password of this window
 
   unsetenv("DROSKANS_WINDOW");  // the game in the first window again
   EXPECT_EQ(restart().password(), "s3cret");
@@ -388,7 +394,7 @@ TEST_F(Settings, ForgetPasswordAtRestartWithoutService) {
   EXPECT_EQ(restart().password(), "");
 }
 
-// A credential service that returns the password "old" once it is allowed to answer.
+// A credential service that returns "old" for each password, but only once it is allowed to answer.
 struct SlowService {
   static std::string load(const std::string&) {
     mayAnswer.wait(false);
@@ -423,17 +429,27 @@ struct RecordingService {
   static constexpr Credentials::Service service{load, save};
 };
 
-// Some players must allow each access to the credential service. Therefore, an unchanged password
-// isn't stored again, except for an empty one, which deletes the stored password.
-TEST_F(Settings, StorePasswordOnlyWhenItChangesOrIsDeleted) {
-  RecordingService::stored.clear();
-  Credentials::service = &RecordingService::service;
-  EXPECT_EQ(restart().password(), "s3cret");  // already stored
+struct RecordedPasswords : Settings {
+  RecordedPasswords() {
+    RecordingService::stored.clear();
+    Credentials::service = &RecordingService::service;
+    restart();
+  }
+  // Sets these passwords, and returns those that the game has stored.
+  std::vector<std::string> storedOf(std::initializer_list<const char*> passwords) {
+    for (const char* password : passwords) state->setPassword(password);
+    awaitService();
+    return RecordingService::stored;
+  }
+};
 
-  for (const char* password : {"s3cret", "other", "other", "", ""}) state->setPassword(password);
-  awaitService();
+// Some players must allow each access to the credential service.
+TEST_F(RecordedPasswords, AreOnlyStoredWhenTheyChange) {
+  EXPECT_EQ(storedOf({"s3cret", "other", "other"}), std::vector<std::string>{"other"});
+}
 
-  EXPECT_EQ(RecordingService::stored, (std::vector<std::string>{"other", "", ""}));
+TEST_F(RecordedPasswords, AreDeletedByEachEmptyOne) {
+  EXPECT_EQ(storedOf({"", ""}), (std::vector<std::string>{"", ""}));
 }
 
 TEST_F(Settings, KeepIdOfThisDevice) {

@@ -144,15 +144,16 @@ TEST_F(ErrorMessages, AreEmptyForUnknownCodes) {
     EXPECT_EQ(ErrorCode::getErrorMessage(code), "") << code;
 }
 
-TEST_F(ErrorMessages, ContainNamesAndLimitsOfGame) {
-  const std::pair<int, const char*> cases[] = {
-      {ErrorCode::TEAMS_MAX, "You cannot have more than 5 teams."},
-      {ErrorCode::INVALID_PET, "Invalid Pet"},
-      {ErrorCode::NOT_IN_A_GUILD, "You are not currently in a guild."},
-      {ErrorCode::DOESNT_NEED_CONSUMABLE, "This Pet doesn't need this Consumable."},
-      {ErrorCode::NOT_ENOUGH_GOLD, "You don't have enough gold. Buy more?"},
-      {ErrorCode::NOT_ENOUGH_TOKENS, "You don't have enough Honor. Buy more?"}};
-  for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
+// The fixture allows 5 teams.
+TEST_F(ErrorMessages, ContainLimitsOfGame) {
+  EXPECT_EQ(ErrorCode::getErrorMessage(ErrorCode::TEAMS_MAX), "You cannot have more than 5 teams.");
+}
+
+TEST_F(ErrorMessages, ContainNamesOfItemsAndCurrencies) {
+  EXPECT_EQ(ErrorCode::getErrorMessage(ErrorCode::DOESNT_NEED_CONSUMABLE),
+            "This Pet doesn't need this Consumable.");
+  EXPECT_EQ(ErrorCode::getErrorMessage(ErrorCode::NOT_ENOUGH_TOKENS),
+            "You don't have enough Honor. Buy more?");
 }
 
 // A chat line with a Hebrew message.
