@@ -22,6 +22,8 @@ struct WithServer : testing::Test {
     Loop::setWallClock(SCRIPT_DATE);
     server = make<Server>(Settings::isolated(database, data));
   }
+  // Uses a server that is already running.
+  explicit WithServer(const Ref<Server>& running) : server(running) {}
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
   // Runs a command that changes the server, such as "clock +60". They are listed in

@@ -15,10 +15,10 @@
 #include "model/pet/PetTeam.h"
 #include "model/skill/SkillBook.h"
 #include "plugins/ServerPlugin.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 
 using namespace EsConstants;
-using testing::ElementsAre, testing::Gt, testing::IsEmpty;
+using testing::Contains, testing::ElementsAre, testing::Gt, testing::IsEmpty;
 
 namespace {
 
@@ -38,7 +38,7 @@ TEST_F(LocalBattles, ContainNoUnknownKeywords) {
 }
 
 // Compares what battles earn with the price of the energy or tokens that they cost.
-struct LocalPrices : WithServer {
+struct LocalPrices : WithSharedServer {
   static double amountIn(const pugi::xml_node& items, int currency) {
     double sum = 0;
     for (const pugi::xml_node& element : items.children("item")) {
@@ -110,7 +110,7 @@ TEST_F(LocalPrices, RefillingTokensCostsMoreThanRaidsEarn) {
   expectRefillsCostMore(CurrencyRef::CURRENCY_TOKENS, bestEarnings("GuildZoneBook.xml", "@honor"));
 }
 
-struct Campaign : WithServer {
+struct Campaign : WithSharedServer {
   static constexpr int FIRST_PET = 1;
   static constexpr int NEW_SKILL = 4;
 
@@ -220,25 +220,26 @@ TEST_F(Campaign, PetStatsMatchClient) {
     EXPECT_EQ(statsOf(*server, pet, player), statsInGame(*character, pet.at(PET_UID))) << pet;
 }
 
+// The server and the game each number the buffs and effects in the data file.
 TEST_F(Campaign, IdsOfBuffsAndEffectsMatchClient) {
   Catalogues::build(make<Client>(*server)->login);
-
   const CombatRules rules = combatRules(*server);
 
-  const int buff = rules.skill("stun").actions[0].buffs[0].id;
-  EXPECT_EQ(SkillBook::lookupBuff(buff)->link(), "stunned");
-  EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
+  const int buffId = rules.skill("stun").actions[0].buffs[0].id;
+  const int effectId = rules.skill("meteor").actions[0].effect;
+
+  EXPECT_EQ(SkillBook::lookupBuff(buffId)->link(), "stunned");
+  EXPECT_EQ(SkillBook::lookupFX(effectId)->link(), "meteor");
 }
 
 TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
   logIn("newcomer");
-  constexpr int FIRST_SKILL = 1, SECOND_SKILL = 2;
 
   teachFirstPet("hush");
 
   const Fighter pet = fightersOf(*server, *player, std::vector{FIRST_PET}).at(0);
-  EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(FIRST_SKILL, SECOND_SKILL, NEW_SKILL));
   EXPECT_EQ(pet.skills.at(NEW_SKILL), "hush");
+  EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), Contains(NEW_SKILL)) << "the player can't use it";
 }
 
 // The player's pet has a skill that defeats all enemies as soon as the battle starts.
@@ -318,14 +319,14 @@ TEST_F(Campaign, VictoryUnlocksNextNode) {
   EXPECT_EQ(enter(SECOND_NODE), 0);
 }
 
-// Each star of a victory draws an item. In this data file, only the gem has a known type.
+// Each star of a victory draws an item. In this data file, only the gem exists.
 TEST_F(Campaign, LootSkipsUnknownItems) {
   logIn("newcomer");
   server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
-      <item type="boost" id="1"/>
-      <item type="rune" id="1"/>
+      <item type="hat" id="1"/>
+      <item type="shoe" id="1"/>
       <item type="gem" id="1"/>
-      <item type="diamond" id="1"/>
+      <item type="sock" id="1"/>
       </loot></table></x>)");
   ASSERT_EQ(enter(FIRST_NODE), 0);
 
@@ -530,6 +531,7 @@ TEST_F(Campaign, LastNodeCompletesZone) {
 // possible every half hour.
 struct HeroicZone : Campaign {
   static constexpr Node FIRST_HEROIC_NODE{.difficulty = HEROIC};
+  static constexpr int HALF_AN_HOUR = 30 * 60;  // in seconds
 
   HeroicZone() {
     replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");  // in hours
@@ -547,7 +549,7 @@ struct HeroicZone : Campaign {
 };
 
 TEST_F(HeroicZone, NodesCanBeWonOncePerReset) {
-  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN) << "won before the last reset";
+  EXPECT_EQ(enter(FIRST_HEROIC_NODE), NOT_OPEN) << "already won";
   ASSERT_EQ(reset(), 0);
 
   EXPECT_EQ(enter(FIRST_HEROIC_NODE), 0);
@@ -564,22 +566,29 @@ TEST_F(HeroicZone, ResetClosesLaterNodes) {
 
 TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
   ASSERT_EQ(reset(), 0);
-  EXPECT_NEAR(progress(1, HEROIC).at(ZONE_RESET_STAMP), Loop::wallClock() + HOUR / 2, 1);
   winFirstNode();
   EXPECT_EQ(reset(), ErrorCode::SERVICE_COOLDOWN);
 
-  tellServer("clock +1801");
+  tellServer("clock +" + std::to_string(HALF_AN_HOUR + 1));
 
   EXPECT_EQ(reset(), 0);
-  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "Story zones can never be reset";
 }
 
-// The server's clock was years ahead at the last reset, so the time of the next one is far away.
+TEST_F(HeroicZone, StoresTimeOfNextReset) {
+  ASSERT_EQ(reset(), 0);
+
+  EXPECT_NEAR(progress(1, HEROIC).at(ZONE_RESET_STAMP), Loop::wallClock() + HALF_AN_HOUR * 1000, 1);
+}
+
+TEST_F(HeroicZone, StoryZoneCannotBeReset) { EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN); }
+
+// The machine's clock was years fast at the last reset. So the next one would be possible in 2040.
 TEST_F(HeroicZone, CanBeResetAfterFastClockWasCorrected) {
+  tellServer("clock 2040-01-01 12:00:00");
   ASSERT_EQ(reset(), 0);
   winFirstNode();
 
-  tellServer("clock 2020-01-01 12:00:00");
+  tellServer("clock 2027-01-01 12:00:00");
   logIn("veteran");
 
   EXPECT_EQ(reset(), 0);

@@ -18,14 +18,14 @@
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 
 using namespace EsConstants;
 using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-struct Account : WithServer {
+struct Account : WithSharedServer {
   explicit Account(const std::string& name) : player(account(name)) {
     client->logIn(name + "@local.test");
   }
@@ -154,25 +154,30 @@ struct ProfileOfOther : Newcomer {
     return client->errorFor(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_PLAYER_ID, playerId}});
   }
 
+  // Returns what the game shows.
+  CharProfileData shown() {
+    Catalogues::build(client->login);
+    return CharProfileData::fromEsObject(profile);
+  }
+
   int veteran = account("veteran").id;
   ServerObject profile = client->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, veteran}});
 };
 
+TEST_F(ProfileOfOther, ShowsNameAndStars) {
+  EXPECT_EQ(shown().name, "Rowan");
+  EXPECT_GT(shown().zoneStars, 100);
+}
+
 TEST_F(ProfileOfOther, ShowsStrongestPetsFirst) {
-  Catalogues::build(client->login);
+  const std::vector<Ref<PetData>> pets = shown().topPets;
 
-  const CharProfileData data = CharProfileData::fromEsObject(profile);
-
-  EXPECT_EQ(data.name, "Rowan");
-  EXPECT_GT(data.zoneStars, 100);
-  ASSERT_THAT(data.topPets, SizeIs(4));
-  EXPECT_TRUE(std::ranges::is_sorted(data.topPets, std::greater(), &PetData::powerlevel));
+  ASSERT_THAT(pets, SizeIs(4));
+  EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::powerlevel));
 }
 
 TEST_F(ProfileOfOther, ShowsEquipmentOfPets) {
-  Catalogues::build(client->login);
-
-  const Ref<PetData> pet = CharProfileData::fromEsObject(profile).topPets.at(0);
+  const Ref<PetData> pet = shown().topPets.at(0);
 
   EXPECT_FALSE(pet->equipment().at(1)) << "an empty slot stays empty";
   EXPECT_TRUE(pet->equipment().at(2));
@@ -194,12 +199,14 @@ TEST_F(ProfileOfOther, CanBeFoundByPlayerId) {
 
 struct DailyReward : Newcomer {
   // Returns the day whose reward the player receives, such as "day 3 of first week" or
-  // "day 21 of month". Returns "nothing" if there is no reward.
+  // "day 21 of month". Returns "nothing" if nothing changes.
   std::string claimAt(const std::string& time) {
     tellServer("clock " + time);
+    const Json before = player.state();
     const ServerObject reply = client->ask(CharacterDALC::DAILY_REWARD);
-    if (!reply.getBoolean(DAILY_REWARD_CLAIMED, false)) return "nothing";
+    if (player.state() == before) return "nothing";
 
+    EXPECT_TRUE(reply.getBoolean(DAILY_REWARD_CLAIMED));
     EXPECT_THAT(reply.getObjects(ITEM_LIST), Not(IsEmpty()));
     const bool isFirstWeek = reply.getInteger(CHARACTER_DAILY_ONE_WEEK) == 0;
     return "day " + std::to_string(reply.getInteger(CHARACTER_DAILY)) +
@@ -227,12 +234,11 @@ TEST_F(DailyReward, FollowsCalendarAfterFirstWeek) {
   EXPECT_EQ(claimAt("2024-05-31 12:00:00"), "day 31 of month") << "the clock was set back";
 }
 
-// The data file contains rewards for a player's first week, but none for the months after it.
-TEST_F(Newcomer, MonthWithoutDailyRewardsGivesNothing) {
-  set(CHARACTER_DAILY_ONE_WEEK, 1);  // the first week is over
+// This data file contains only a reward for day 2 of the first week, and none for June 2.
+TEST_F(DailyReward, OfFirstWeekIsNotRepeatedInMonths) {
   server->data.put("DailyBook.xml", R"(<x>
-      <week><reward day="2"><items><item type="gem" id="1"/></items></reward></week>
-      </x>)");
+      <week><reward day="2"><items><item type="gem" id="1"/></items></reward></week></x>)");
+  set(CHARACTER_DAILY_ONE_WEEK, 1);  // the first week is over
   tellServer("clock 2024-06-02 12:00:00");
 
   const ServerObject reply = client->ask(CharacterDALC::DAILY_REWARD);
@@ -240,7 +246,7 @@ TEST_F(Newcomer, MonthWithoutDailyRewardsGivesNothing) {
   EXPECT_THAT(reply.getObjects(ITEM_LIST), IsEmpty());
 }
 
-// The veteran has more than 100 stars.
+// The veteran has more than 100 stars, but fewer than 1000.
 struct StarLevels : Veteran {
   static std::string diamonds(int count) {
     return "<rewards><item type='currency' id='2' qty='" + std::to_string(count) + "'/></rewards>";
@@ -258,16 +264,16 @@ struct StarLevels : Veteran {
 
 TEST_F(StarLevels, PayTheirRewardsOnce) {
   set(STAR_LAST_LEVEL_CLAIMED, 1);
-  upload(level(2, 50, diamonds(10)) + level(3, 100, diamonds(20)) + level(4, 9999, diamonds(30)));
+  upload(level(2, 50, diamonds(10)) + level(3, 100, diamonds(20)) + level(4, 1000, diamonds(30)));
   const int before = amount(CHARACTER_CREDITS);
 
   EXPECT_EQ(claim(), 0);
   EXPECT_EQ(claim(), ErrorCode::ERROR_IN_CLAIMING_ITEM) << "already claimed";
 
-  EXPECT_EQ(amount(CHARACTER_CREDITS), before + 10 + 20) << "for levels 2 and 3";
+  EXPECT_EQ(amount(CHARACTER_CREDITS), before + 10 + 20) << "level 4 needs more stars";
 }
 
-// Otherwise, the player would lose the rewards when somebody corrects the data file.
+// Each level can be claimed only once, so players have to wait until the data file is corrected.
 TEST_F(StarLevels, CannotBeClaimedWhileRewardsAreMisspelt) {
   set(STAR_LAST_LEVEL_CLAIMED, 5);
 
@@ -291,6 +297,7 @@ TEST_F(StarLevels, MistypedIdDoesNotCountAsHigherLevel) {
 
 struct Potions : Veteran {
   static constexpr int EXPERIENCE_POTION = 1, GOLD_POTION = 2, POTION_FOR_BOTH = 3;
+  static constexpr int GOLD_PRIZE = 200, EXPERIENCE_PRIZE = 100;
 
   // Returns the active potions in a reply.
   static std::vector<int> activeIn(const ServerObject& reply) {
@@ -299,12 +306,12 @@ struct Potions : Veteran {
       ids.push_back(boost.getInteger(ITEM_ID));
     return ids;
   }
-  // Wins a battle for 200 gold and 100 experience. Returns what the player receives.
-  Json winChest() {
+  // Wins a battle for GOLD_PRIZE and EXPERIENCE_PRIZE. Returns what the player receives.
+  Json win() {
     server->data.put("LootBook.xml", R"(<x><table link="chest"><loot>
         <item type="currency" id="1" qty="200"/>
         </loot></table></x>)");
-    return giveSpoils(*server, player, {.tables = "chest", .experience = 100});
+    return giveSpoils(*server, player, {.tables = "chest", .experience = EXPERIENCE_PRIZE});
   }
   // Returns the potions that are active afterwards.
   std::vector<int> use(int potion) {
@@ -320,13 +327,13 @@ TEST_F(Potions, ReplaceOthersWithSameEffect) {
 }
 
 TEST_F(Potions, RaiseGoldAndExperienceOfVictories) {
-  const int goldBefore = winChest().at(BATTLE_GOLD);  // includes the bonus of the VIP level
+  const Json before = win();
 
   use(POTION_FOR_BOTH);  // 25% more of both
 
-  const Json spoils = winChest();
-  EXPECT_EQ(spoils.at(BATTLE_GOLD), goldBefore + 200 * 25 / 100);
-  EXPECT_EQ(spoils.at(BATTLE_EXP), 100 + 100 * 25 / 100);
+  const Json after = win();
+  EXPECT_EQ(after.at(BATTLE_GOLD), before.at(BATTLE_GOLD).get<int>() + GOLD_PRIZE / 4);
+  EXPECT_EQ(after.at(BATTLE_EXP), before.at(BATTLE_EXP).get<int>() + EXPERIENCE_PRIZE / 4);
 }
 
 TEST_F(Potions, AreUsedUp) {
@@ -515,7 +522,7 @@ TEST_F(PetUpgrades, LastTrainingCostsTwoScrollsAndGold) {
   EXPECT_EQ(train(), ErrorCode::INVALID_PET) << "the pet is fully trained";
 }
 
-// The game shows a price of 0 if the data file doesn't say how many scrolls the training costs.
+// This data file says that the training costs scrolls, but not how many.
 TEST_F(PetUpgrades, TrainingIsFreeWithoutQuantity) {
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training>
       <rank id="3"><item type="material" id="22"/></rank>
@@ -592,11 +599,16 @@ struct Wardrobe : Veteran {
 
   Wardrobe() { server->data.put("RarityBook.xml", grades); }
 
-  // Puts a piece of equipment into a slot of a pet. Returns the error code, or 0.
-  int wear(int piece, int slot = WEAPON, int pet = PET) {
-    return client->errorFor(PetDALC::SET_EQUIPMENT_SLOT,
-                            {{PET_UID, pet}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece}});
+  struct Place {
+    int pet = PET, slot = WEAPON;
+  };
+  // Puts a piece of equipment there. Returns the error code, or 0.
+  int wear(int piece, const Place& place) {
+    return client->errorFor(
+        PetDALC::SET_EQUIPMENT_SLOT,
+        {{PET_UID, place.pet}, {EQUIPMENT_SLOT, place.slot}, {EQUIPMENT_UID, piece}});
   }
+  int wear(int piece) { return wear(piece, {}); }
   // Gives the player another sword, and returns its uid.
   int receiveSword() {
     constexpr int SWORD_ID = 3;
@@ -624,8 +636,9 @@ TEST_F(Wardrobe, EquipmentIsRemovedIntactForGold) {
   EXPECT_EQ(amount(CHARACTER_GOLD), goldBefore - REMOVAL_GOLD);
 }
 
-// Players can't see equipment that is missing from the data file.
-TEST_F(Wardrobe, InvisibleEquipmentIsNotDestroyed) {
+// Players can't see equipment that is missing from the data file, so they don't know that they are
+// replacing it.
+TEST_F(Wardrobe, ReplacedEquipmentIsKeptIfItWasInvisible) {
   ASSERT_EQ(wear(SWORD), 0);
   server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");  // OTHER_SWORD
 
@@ -638,11 +651,11 @@ TEST_F(Wardrobe, UnsuitableEquipmentIsRejected) {
   constexpr int UNKNOWN = 99;
 
   EXPECT_EQ(wear(WORN_BY_OTHER_PET), ErrorCode::ALREADY_EQUIPPED);
-  EXPECT_EQ(wear(SWORD, ARMOR), ErrorCode::INVALID_EQUIP_SLOT);
-  EXPECT_EQ(wear(SWORD, UNKNOWN), ErrorCode::INVALID_EQUIP_SLOT);
-  EXPECT_EQ(wear(NOTHING, -1), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(SWORD, {.slot = ARMOR}), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(SWORD, {.slot = UNKNOWN}), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(NOTHING, {.slot = -1}), ErrorCode::INVALID_EQUIP_SLOT);
+  EXPECT_EQ(wear(SWORD, {.pet = UNKNOWN}), ErrorCode::INVALID_PET);
   EXPECT_EQ(wear(UNKNOWN), ErrorCode::INVALID_EQUIPMENT);
-  EXPECT_EQ(wear(SWORD, WEAPON, UNKNOWN), ErrorCode::INVALID_PET);
 }
 
 TEST_F(Wardrobe, UpgradeUsesUpOtherEquipment) {
@@ -809,6 +822,7 @@ struct RandomRequests : Veteran {
       EXPECT_GE(stack[ITEM_QTY], 0) << stack;
   }
   void expectOnlyOwnPetsInTeams() {
+    Catalogues::build(client->login);  // needed to read the player's record
     const auto character = Character::fromEsObject(client->logIn("veteran@local.test"));
     for (const auto& team : character->teams())
       for (int uid : team->petUIDs()) EXPECT_TRUE(uid == 0 || character->getPet(uid)) << uid;
@@ -829,7 +843,6 @@ TEST_F(RandomRequests, ChangeNothingWithoutLogIn) {
 }
 
 TEST_F(RandomRequests, DoNotCorruptAccount) {
-  Catalogues::build(client->login);
   const Json before = player.state();
 
   bombardQuietly(*client);

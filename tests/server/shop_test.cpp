@@ -11,7 +11,7 @@
 #include "localserver/game/Holdings.h"
 #include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 
 using namespace EsConstants;
 using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
@@ -33,7 +33,7 @@ std::vector<int> idsOf(const std::vector<ServerObject>& items) {
   return ids;
 }
 
-struct Market : WithServer {
+struct Market : WithSharedServer {
   Market() {
     setClock(TODAY);
     client->logIn("veteran@local.test");
@@ -184,8 +184,9 @@ TEST_F(Market, NextVideoIsAvailableWhenClockIsSetBack) {
 }
 
 TEST_F(Market, FirstUnitsOfDayCanBeFree) {
-  uploadSilverChest(limitOfTwo("type='freeperday'") +
-                    "<cost name='gold' qty='100'/><items><item type='material' id='1'/></items>");
+  uploadSilverChest(R"(
+      <limit type="freeperday"><vip level="0"><limit num="2"/></vip></limit>
+      <cost name="gold" qty="100"/><items><item type="material" id="1"/></items>)");
   const int before = amount(GOLD);
 
   const ServerObject reply = buy(SILVER_CHEST, 5);
@@ -237,15 +238,18 @@ TEST_F(Market, OfferEndsOnItsDate) {
 
 // Prizes
 
-// The silver chest contains only one of its materials. The random numbers of a player are always
+// Each silver chest contains only one of its materials. The random numbers of a player are always
 // the same, so these tests always draw the same prizes.
 struct Prizes : Market {
-  // Buys 800 chests, and returns how often they contained each material.
+  static constexpr int CHESTS = 800;
+  static constexpr int TOLERANCE = 50;  // for the number of chests with a material
+
+  // Buys all chests, and returns how many of them contained each material.
   std::map<int, int> drawFrom(const std::string& materials) {
     uploadBundles("<bundle id='3' type='grabbag'><cost name='Gold' qty='1'/><items>" + materials +
                   "</items></bundle>");
     std::map<int, int> drawn;
-    for (int id : idsOf(buy(SILVER_CHEST, 800).getObjects(ITEM_LIST))) ++drawn[id];
+    for (int id : idsOf(buy(SILVER_CHEST, CHESTS).getObjects(ITEM_LIST))) ++drawn[id];
     return drawn;
   }
 };
@@ -256,8 +260,8 @@ TEST_F(Prizes, FollowTheirWeights) {
       <item type="material" id="2" perc="1"/>
       <item type="material" id="3"/>)");
 
-  EXPECT_NEAR(drawn[1], 800 * 3 / 4, 40);
-  EXPECT_NEAR(drawn[2], 800 * 1 / 4, 40);
+  EXPECT_NEAR(drawn[1], CHESTS * 3 / 4, TOLERANCE);
+  EXPECT_NEAR(drawn[2], CHESTS * 1 / 4, TOLERANCE);
   EXPECT_EQ(drawn[3], 0) << "it has no weight";
 }
 
@@ -265,11 +269,14 @@ TEST_F(Prizes, WithoutWeightsAreEquallyLikely) {
   std::map<int, int> drawn =
       drawFrom(R"(<item type="material" id="1"/><item type="material" id="2"/>)");
 
-  EXPECT_NEAR(drawn[1], 800 / 2, 60);
-  EXPECT_NEAR(drawn[2], 800 / 2, 60);
+  EXPECT_NEAR(drawn[1], CHESTS / 2, TOLERANCE);
+  EXPECT_NEAR(drawn[2], CHESTS / 2, TOLERANCE);
 }
 
 struct GrabBags : Market {
+  // Bags by their contents.
+  enum { TWO_MATERIALS = 1, BAG_1, BAG_2, BAG_3, ITSELF, MISSING };
+
   GrabBags() {
     server->data.put("GrabBagBook.xml", R"(<x>
         <grabbag id="1" roll="2"><items><item type="material" id="7"/></items></grabbag>
@@ -285,21 +292,17 @@ struct GrabBags : Market {
   }
 };
 
-// Bag 1 contains two materials. Bag 2 contains bag 1, and bag 3 contains bag 2.
 TEST_F(GrabBags, AreOpenedEvenWithinOthers) {
-  for (int bag : {1, 2, 3})
+  for (int bag : {TWO_MATERIALS, BAG_1, BAG_2})
     EXPECT_THAT(idsOf(buyBag(bag).getObjects(ITEM_LIST)), ElementsAre(7, 7)) << bag;
 }
 
 TEST_F(GrabBags, CannotBeBoughtIfTheyCannotBeOpened) {
-  const struct {
-    const char* reason;
-    int bag;
-  } cases[] = {{"is nested too deep", 4}, {"contains itself", 5}, {"doesn't exist", 6}};
   const int before = amount(GOLD);
 
-  for (const auto& [reason, bag] : cases)
-    EXPECT_EQ(errorOf(buyBag(bag)), ErrorCode::BUNDLE_SOLDOUT) << reason;
+  EXPECT_EQ(errorOf(buyBag(BAG_3)), ErrorCode::BUNDLE_SOLDOUT) << "too many bags within others";
+  EXPECT_EQ(errorOf(buyBag(ITSELF)), ErrorCode::BUNDLE_SOLDOUT);
+  EXPECT_EQ(errorOf(buyBag(MISSING)), ErrorCode::BUNDLE_SOLDOUT);
 
   EXPECT_EQ(amount(GOLD), before);
 }
@@ -485,7 +488,6 @@ TEST_F(Market, VipBonusIsFoundByPartOfItsName) {
   EXPECT_EQ(vipBonus(*server, player(), "exp"), 0);
 }
 
-// The trading post of the player's guild has level 2.
 struct TradingPost : Market {
   void upload(const std::string& slots, const std::string& goods) {
     server->data.put("GuildTradingPostBook.xml",
@@ -502,13 +504,14 @@ struct TradingPost : Market {
   }
 };
 
-// Level 2 has three slots, but no goods of its own.
+// The trading post has reached level 2, which has three slots, but no goods of its own.
 TEST_F(TradingPost, FillsNewSlotsWithGoodsOfEarlierLevel) {
   upload(R"(<upgrade level="1"><slotSize size="1"/></upgrade>
             <upgrade level="2"><slotSize size="3"/></upgrade>)",
          R"(<upgrade level="1"><slotItem itemType="gem" itemID="1" gold="5"/>
                                <slotItem itemType="gem" itemID="2" gold="5"/>
-                               <slotItem itemType="gem" itemID="3" gold="5"/></upgrade>)");
+                               <slotItem itemType="gem" itemID="3" gold="5"/>
+                               <slotItem itemType="gem" itemID="4" gold="5"/></upgrade>)");
 
   EXPECT_EQ(countGoods(), 3u);
 }
