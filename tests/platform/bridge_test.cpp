@@ -55,23 +55,25 @@ TEST_F(Bridge, ProductIdsAreJoinedByColons) {
                                          json{"payment", {"itemDetails", ""}}));
 }
 
-// The device needs to know the types of all values, so a list begins with the type of its elements.
-TEST_F(Bridge, SettingsAreSavedWithTheirTypes) {
-  constexpr int TEXT = DroskansNative::TYPE_STRING, NUMBER = DroskansNative::TYPE_NUMBER;
-  constexpr int LIST = DroskansNative::TYPE_VECTOR, NO_TYPE = DroskansNative::TYPE_NONE;
-  const struct {
-    json value;
-    int type;
-    json saved;
-  } cases[] = {
-      {"Rex", TEXT, "Rex"},
-      {json::array({30, 40}), LIST, json::array({NUMBER, 30, 40})},
-      {json::array(), LIST, json::array({NO_TYPE})},
-  };
-  for (const auto& [value, type, saved] : cases) {
-    bridge().saveSetting("name", value, LOCATION);
-    EXPECT_EQ(device->calls.back(), callToSave(type, saved));
-  }
+// The device needs to know the types of all values.
+TEST_F(Bridge, TextIsSavedWithItsType) {
+  bridge().saveSetting("name", "Rex", LOCATION);
+
+  EXPECT_EQ(device->calls.back(), callToSave(DroskansNative::TYPE_STRING, "Rex"));
+}
+
+TEST_F(Bridge, ListBeginsWithTypeOfItsElements) {
+  bridge().saveSetting("name", {30, 40}, LOCATION);
+
+  const json saved = json::array({DroskansNative::TYPE_NUMBER, 30, 40});
+  EXPECT_EQ(device->calls.back(), callToSave(DroskansNative::TYPE_VECTOR, saved));
+}
+
+TEST_F(Bridge, EmptyListHasNoTypeOfElements) {
+  bridge().saveSetting("name", json::array(), LOCATION);
+
+  const json saved = json::array({DroskansNative::TYPE_NONE});
+  EXPECT_EQ(device->calls.back(), callToSave(DroskansNative::TYPE_VECTOR, saved));
 }
 
 TEST_F(Bridge, DictionaryIsSavedWithKeysAndTypesOfItsValues) {
@@ -120,20 +122,17 @@ TEST_F(Bridge, NotificationIsSplitIntoAlertAndValues) {
   EXPECT_THAT(values, ElementsAre(Pair("badge", "3"), Pair("pet", "Rex"), Pair("silent", "")));
 }
 
-// The store reports its results as numbers, from 0 to 9.
-TEST_F(Bridge, OnlyKnownResultsOfStoreDispatchEvents) {
-  std::vector<std::string> dispatched;
-  for (Name type : {PurchaseNativeEvent::SERVICE_READY, PurchaseNativeEvent::PRODUCT_DETAILS}) {
-    bridge().on(type, device,
-                [&](PurchaseNativeEvent& event) { dispatched.push_back(event.params); });
-  }
+// The store reports its results as numbers, from 0 (the store is ready) to 9.
+TEST_F(Bridge, InvalidResultsOfStoreAreIgnored) {
+  std::vector<std::string> received;
+  bridge().on(PurchaseNativeEvent::SERVICE_READY, device,
+              [&](PurchaseNativeEvent& event) { received.push_back(event.params); });
 
   for (const char* invalid : {R"({"action": 10})", R"({"action": -1})", "{}", "[]", "{oops"})
     device->tell("purchase", invalid);
-  EXPECT_THAT(dispatched, IsEmpty());
+  device->tell("purchase", R"({"action": 0, "payload": "valid"})");
 
-  device->tell("purchase", R"({"action": 2, "payload": "prices"})");  // PRODUCT_DETAILS
-  EXPECT_THAT(dispatched, ElementsAre("prices"));
+  EXPECT_THAT(received, ElementsAre("valid"));
 }
 
 // Uses the second example of RFC 4231.

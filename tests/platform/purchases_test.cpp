@@ -40,9 +40,10 @@ class Buyer : public Playing {
   }
 
   // Starts a purchase. Returns false if it can't start. Its result is added to `results`.
-  bool buy(int bundle = HANDFUL) {
+  bool buy(int bundle = HANDFUL) { return buy(*BundleBook::lookup(bundle)); }
+  bool buy(const BundleRef& bundle) {
     const auto onResult = [this](PurchaseEvent& result) { results.push_back(result.success); };
-    return Purchase::instance().buyIAP(*BundleBook::lookup(bundle), nullptr, onResult);
+    return Purchase::instance().buyIAP(bundle, nullptr, onResult);
   }
 
   // Buys a bundle while nothing goes wrong.
@@ -113,6 +114,11 @@ class Buyer : public Playing {
   // Returns how many purchases the store still holds, because the game hasn't consumed them.
   static std::size_t purchasesHeldByStore() {
     return memory().value("owned", Json::array()).size();
+  }
+
+  // Adds a receipt to the purchases that the store holds.
+  static void addToStore(const Json& receipt) {
+    remember([&](Json& store) { store["owned"].push_back(receipt); });
   }
 
   // Returns how many web payments the server has received, but not credited yet.
@@ -346,6 +352,8 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
 
 INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(interruptions), PrintToStringParamName());
 
+// The store takes the money, but the server rejects the purchase for now. So the player has already
+// paid for the next attempt.
 TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   Buyer buyer(WEB);
   refuseNext(buyer.game.server(), BundleDALC::CHECK_WEB, ErrorCode::SERVER_MAINTENANCE);
@@ -380,6 +388,7 @@ TEST(Purchases, WebPaymentWaitsUntilCatalogueIsCorrected) {
   addUnknownPetToHandful(buyer.game.server().data);
   buyer.buy(HANDFUL);
   buyer.closeWindows();
+  buyer.reconnect();  // the server tries again at each log-in
   EXPECT_EQ(buyer.uncreditedWebPayments(), 1u);
 
   restoreCatalogue(buyer.game.server().data);
@@ -403,10 +412,11 @@ TEST(Purchases, UnconfirmedPurchaseIsNotCreditedAgain) {
   buyer.expectPaidAndCredited(1);
 }
 
-// The store keeps a purchase until the game confirms it, by its transaction or by its product.
+// The store keeps a purchase until the game confirms it. The server's reply should name the
+// transaction, but the name of the product is enough.
 TEST(Purchases, AreConfirmedEvenIfReplyNamesNoTransaction) {
   Buyer buyer(ANDROID);
-  buyer.play("server silence on");
+  buyer.play("server silence on");  // the test replies instead
   buyer.buy();
   buyer.game.wait(1000);  // the store takes the money
   EXPECT_EQ(buyer.purchasesHeldByStore(), 1u);
@@ -425,7 +435,7 @@ TEST(Purchases, ReceiptWithInvalidSignatureIsNotCredited) {
                               {"orderId", "1"},
                               {"purchaseData", R"({"orderId":"1","productId":"gems_2200"})"},
                               {"signature", "trust me"}};
-  remember([&](Json& store) { store["owned"].push_back(forgedReceipt); });
+  buyer.addToStore(forgedReceipt);
 
   buyer.restore();
 
@@ -434,17 +444,15 @@ TEST(Purchases, ReceiptWithInvalidSignatureIsNotCredited) {
   buyer.expectTotals({.payments = 0, .vipPoints = 0});
 }
 
-TEST(Purchases, CheckWithoutWebPaymentGivesNoItems) {
-  Buyer buyer(ANDROID);
-  bool answered = false;
+TEST(Purchases, PlayerWhoHasNotPaidReceivesNothing) {
+  Playing playing(WEB);
 
-  ask(BundleDALC::doCheckWeb(HANDFUL), nullptr, [&](DALCEvent& reply) {
-    answered = true;
-    EXPECT_FALSE(reply.esob.has(EsConstants::ITEM_LIST));
-  });
-  buyer.game.wait(100);
+  const ServerObject reply =
+      playing.game.as("veteran").ask(BundleDALC::CHECK_WEB, {{EsConstants::BUNDLE_ID, HANDFUL}});
 
-  EXPECT_TRUE(answered);
+  EXPECT_EQ(reply.getInteger(EsConstants::PURCHASE_ERROR),
+            Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND);
+  EXPECT_FALSE(reply.has(EsConstants::ITEM_LIST));
 }
 
 TEST(Purchases, SecondOneHasToWaitForFirst) {
@@ -459,8 +467,8 @@ TEST(Purchases, SecondOneHasToWaitForFirst) {
   buyer.expectTotals({.payments = 1, .vipPoints = BAG_POINTS});
 }
 
-// The store may be late to report the result of an earlier purchase.
-TEST(Purchases, LateResultOfOtherProductChangesNothing) {
+// The store may report late how earlier purchases have ended.
+TEST(Purchases, ResultsOfOtherProductDoNotEndPurchase) {
   Buyer buyer(ANDROID);
   buyer.setService("store", "silent");
   buyer.buy(BAG);
@@ -513,6 +521,8 @@ TEST(Purchases, RejectedReceiptDoesNotBlockNextOne) {
   EXPECT_EQ(buyer.purchasesHeldByStore(), 1u) << "the store must keep the handful";
 }
 
+// If the game knows that a purchase is unfinished, it opens this window, which then starts by
+// itself.
 TEST(Purchases, CanBeRestoredWithoutClick) {
   Buyer buyer(ANDROID);
   buyer.payWithoutReceipt();
@@ -572,20 +582,27 @@ TEST(Purchases, PricesOfOtherProductsAreIgnored) {
 }
 
 // As a floating-point number, 1.10 * 100 is slightly more than 110.
-TEST(Purchases, RevenueIsReportedWithoutRoundingErrors) {
+TEST(Purchases, RevenueIsReportedInWholeCents) {
   Buyer buyer(ANDROID);
   BundleRef bundle = *BundleBook::lookup(HANDFUL);
   bundle.costRef.price = "1.10";
 
-  Purchase::instance().buyIAP(bundle, nullptr, [] {});
-  buyer.game.wait(4000);
+  buyer.buy(bundle);
+  buyer.game.wait(4000);  // the game collects its reports for three seconds
 
   const std::vector<Json> reports = buyer.tracked("direct_purchase");
   ASSERT_EQ(reports.size(), 1u);
   EXPECT_EQ(reports[0].at("data"),
-            (Json{{"productID", HANDFUL_PRODUCT}, {"realCurrencyAmount", 110}}));  // in cents
-  EXPECT_THAT(Buyer::heard(R"(attribution revenue [1.1,"USD"])"), SizeIs(1));
-  EXPECT_THAT(Buyer::heard(R"(social purchase ["USD",1.1])"), SizeIs(1));
+            (Json{{"productID", HANDFUL_PRODUCT}, {"realCurrencyAmount", 110}}));
+}
+
+TEST(Purchases, RevenueIsReportedToPartners) {
+  Buyer buyer(ANDROID);
+
+  buyer.buySuccessfully(HANDFUL);  // costs 0.99 US dollars
+
+  EXPECT_THAT(Buyer::heard(R"(attribution revenue [0.99,"USD"])"), SizeIs(1));
+  EXPECT_THAT(Buyer::heard(R"(social purchase ["USD",0.99])"), SizeIs(1));
 }
 
 TEST(Purchases, NothingIsCreditedWithoutStore) {
@@ -610,7 +627,8 @@ TEST(Purchases, LocalPlatformGivesItemsForFree) {
   buyer.expectTotals({.payments = 0, .vipPoints = HANDFUL_POINTS});
 }
 
-// The game thanks the player immediately, but here the items arrive four seconds later.
+// On this platform, the game thanks the player immediately. Here, the items arrive four seconds
+// later.
 TEST(Purchases, LateItemsOfLocalPlatformAreAnnounced) {
   Buyer buyer(LOCAL);
   buyer.play("server lag 4000");
@@ -618,7 +636,7 @@ TEST(Purchases, LateItemsOfLocalPlatformAreAnnounced) {
   buyer.game.expect("descTxt", "Thank you");
   buyer.game.click("RevampedDialogWindow/closeBtn");
 
-  buyer.game.until("VIPIncreasePopup");
+  buyer.game.until("VIPIncreasePopup");  // the purchase also raises the player's VIP level
   buyer.game.click("VIPIncreasePopup");
 
   buyer.game.until("RevampedItemListWindow", std::to_string(BAG_DIAMONDS) + " Diamonds");

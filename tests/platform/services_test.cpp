@@ -53,6 +53,7 @@ std::string inUtf16(const std::string& ascii) {
 
 }  // namespace
 
+// After finding a new version, the game would ask for an update instead of offering to reconnect.
 TEST(VersionCheck, BrokenFileIsNotNewVersion) {
   const VersionFile brokenFiles[] = {{ANDROID, "/Version.xml", ""},
                                      {ANDROID, "/Version.xml", "<html><body>Come back later"},
@@ -205,28 +206,35 @@ TEST(SocialLogIn, FailureIsExplained) {
 }
 
 TEST(SocialLogIn, CanBeRepeatedAfterInvalidToken) {
-  TitleScreen title(IOS, "social:garbage");
-  title.game.click("facebookBtn");
-  title.game.expect("descTxt", "try again");
-  title.game.click("\"Close\"");
+  Playing app(IOS, "social:garbage");
+  app.game.click("facebookBtn");
+  app.game.expect("descTxt", "try again");
+  app.game.click("\"Close\"");
 
-  title.setService("social", "ok");
-  title.game.click("facebookBtn");
+  app.setService("social", "ok");
+  app.game.click("facebookBtn");
 
-  // The social network knows another player than the one who has played on this device.
-  title.game.until("CharacterSelectWindow");
-  title.game.click("CharacterSelectTile\"Rowan\"");
-  title.game.click("yesBtn");
-  title.game.until("MenuScreen");
-  EXPECT_EQ(title.player().name(), "Rowan");
+  app.game.expect("CharacterSelectWindow");
 }
 
-// Desktops log in on a web page, which finally leads to an address of the game. Here, it leads to
-// elsewhere.example, followed by the address of the game.
-TEST(SocialLogIn, IgnoresAddressThatOnlyContainsThatOfGame) {
+// The phone's account belongs to Rowan, but the one in the social network belongs to Wren.
+TEST(SocialLogIn, PlayerCanKeepAccountOfPhone) {
+  Playing app(IOS);
+
+  app.game.click("facebookBtn");
+  app.game.click("CharacterSelectTile\"Rowan\"");
+  app.game.click("yesBtn");
+
+  app.game.until("MenuScreen");
+  EXPECT_EQ(app.player().name(), "Rowan");
+}
+
+// Desktops log in on a web page, which finally leads to an address of the game. In this mode, it
+// leads to http://elsewhere.example/?ADDRESS instead.
+TEST(SocialLogIn, IgnoresAddressOfOtherHost) {
   TitleScreen title(STEAM, "social:garbage");
   title.game.click("facebookBtn");
-  title.game.wait(1000);  // until the page has led there
+  title.game.wait(1000);  // until the page has led to the other host
 
   title.game.click("FacebookLogin/closeBtn");  // still open
 
@@ -240,7 +248,7 @@ TEST(SocialLogIn, SucceedsOnNextTryIfPlayerWasTooSlow) {
   app.game.expect("descTxt", "Error logging into");
   app.game.click("\"Close\"");
 
-  app.finishSocialLogIn();
+  app.finishSocialLogIn();  // the first one, which the game has given up
   app.game.click("facebookBtn");
 
   app.game.expect("CharacterSelectWindow");
@@ -326,7 +334,7 @@ namespace {
 // requests, so these tests run the loop themselves.
 struct MuteService : Test {
   // Uses this service instead of the one whose address is in this setting.
-  void replace(const std::string& setting) const {
+  void useInsteadOf(const std::string& setting) const {
     const std::string port = std::to_string(acceptor.local_endpoint().port());
     AppInfo::readSettings("<settings><" + setting + ">http://127.0.0.1:" + port + "/</" + setting +
                           "></settings>");
@@ -355,7 +363,7 @@ struct MuteService : Test {
 TEST_F(MuteService, DoesNotDelayDownloads) {
   Playing app(FACEBOOK);
   app.game.login("veteran");
-  replace("analyticsUrl");
+  useInsteadOf("analyticsUrl");
 
   sendEvents(8);  // more requests than the downloads that may run at the same time
 
@@ -365,7 +373,7 @@ TEST_F(MuteService, DoesNotDelayDownloads) {
 // The game asks the social network who plays.
 TEST_F(MuteService, ShowsErrorInsteadOfSocialLogIn) {
   Playing app(FACEBOOK);
-  replace("fbGraphUrl");
+  useInsteadOf("fbGraphUrl");
 
   app.game.restart(app.launch);
   Loop::step(0);       // sends the request
@@ -423,6 +431,7 @@ struct Reminders : Test {
     app->player().setEnergyMilliseconds(-121'000);  // the next point comes in two minutes
     app->play("leave");
   }
+  static void visit() { visitWithEnergy(50); }
 
   static inline std::unique_ptr<Playing> app;
 };
@@ -485,7 +494,7 @@ TEST_F(Reminders, AnnounceFreeBagForMidnightUtc) {
   app->game.restart(app->launch);
   app->game.login("veteran");
 
-  visitWithEnergy(50);
+  visit();
 
   EXPECT_NEAR(secondsUntil("Recruitment ready"), 3 * 60 * MINUTE, MINUTE);
 }
@@ -643,6 +652,7 @@ struct Videos : Test {
 
 }  // namespace
 
+// The player stops watching the first video, so only the second one has a reward.
 TEST_F(Videos, RewardBelongsToWatchedVideo) {
   const int energy = app.player().energy();
   app.setService("video", "cancel");
@@ -651,9 +661,10 @@ TEST_F(Videos, RewardBelongsToWatchedVideo) {
 
   app.setService("video", "ok");
   app.game.click("energyVideo");
-
   app.game.until("RevampedItemLootWindow");
+
   EXPECT_EQ(app.player().energy(), energy + 50);
+  app.game.expect("bagVideo", "Watch");  // still available
 }
 
 // The player may watch one video every four hours, for either energy or tokens.
@@ -720,6 +731,7 @@ struct PhoneKeyboard : Test {
     Droskans::STAGE()->setFocus(&field);
     app.game.wait(600);
   }
+  void tap(const TextField& field) { app.game.click(field.bounds(nullptr).center()); }
   static double topOf(const TextField& field) { return field.bounds(nullptr).y; }
   static double screenPosition() { return Droskans::CONTAINER()->y(); }
 
@@ -747,7 +759,7 @@ TEST_F(PhoneKeyboard, ScreenMovesOnToNextField) {
   const auto next = addField(300, 300);
   edit(*field);
 
-  app.game.click(next->bounds(nullptr).center());
+  tap(*next);
   app.game.wait(600);
 
   EXPECT_NEAR(topOf(*next), ABOVE_KEYBOARD, 1);
