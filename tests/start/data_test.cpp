@@ -103,8 +103,8 @@ class DamagedFiles : public testing::Test {
       localserver::playerRecord(*server_, server_->accounts.players.at(VETERAN)));
 };
 
-// To look for other crashes, set the environment variable SEEDS to the number of rounds. This also
-// prints why files were rejected.
+// The game may reject damaged files, but it must never crash. To look for other crashes, set the
+// environment variable SEEDS to the number of rounds. This also prints why files were rejected.
 TEST_F(DamagedFiles, DoNotCrashGame) {
   const char* chosenRounds = std::getenv("SEEDS");
   const int rounds = chosenRounds ? std::atoi(chosenRounds) : 40;

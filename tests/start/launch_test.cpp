@@ -98,7 +98,11 @@ TEST_F(Launching, AddressMayEndWithQuery) {
   EXPECT_EQ(AppInfo::TOS_URL(), "http://forum/?page=terms");
 }
 
-TEST_F(Launching, MissingAddressIsEmpty) { EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), ""); }
+TEST_F(Launching, AddressIsEmptyIfSettingIsMissing) {
+  AppInfo::readSettings("<settings/>");
+
+  EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), "");
+}
 
 TEST_F(Launching, PhonesIgnoreAddressParameters) {
   Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
@@ -118,20 +122,24 @@ TEST_F(Launching, PhonesKnowTheirPlatform) {
   EXPECT_TRUE(AppInfo::live()) << "phones always play on the live servers";
 }
 
-TEST_F(Launching, ConvertsPlatformNames) {
-  constexpr int UNKNOWN = AppInfo::PLATFORM_LOCAL;
+TEST_F(Launching, ReadsListOfPlatforms) {
   EXPECT_EQ(AppInfo::getPlatformTypes("android,ios"),
             (std::vector<int>{AppInfo::PLATFORM_ANDROID, AppInfo::PLATFORM_IOS}));
-  // Spaces aren't removed.
-  EXPECT_EQ(AppInfo::getPlatformTypes("android, ios"),
-            (std::vector<int>{AppInfo::PLATFORM_ANDROID, UNKNOWN}));
+}
+
+TEST_F(Launching, UnknownPlatformCountsAsLocal) {
+  EXPECT_EQ(AppInfo::getPlatformType("toaster"), AppInfo::PLATFORM_LOCAL);
+  EXPECT_EQ(AppInfo::getPlatformType(" ios"), AppInfo::PLATFORM_LOCAL) << "spaces count";
+}
+
+TEST_F(Launching, ConvertsPlatformNames) {
   EXPECT_EQ(AppInfo::getPlatformType("STEAM"), AppInfo::PLATFORM_STEAM);
   EXPECT_EQ(AppInfo::getPlatformName(AppInfo::PLATFORM_ARMOR_GAMES), "ArmorGames");
   EXPECT_EQ(AppInfo::getPlatformName(9), "");  // there is no such platform
 }
 
 // Whether phones install an asset with the game.
-constexpr bool INSTALLED = true, DOWNLOADED = false;
+constexpr bool INSTALLED = true, NOT_INSTALLED = false;
 
 constexpr const char* PICTURE = "zembo_assets/images/pets/a.png";
 
@@ -148,7 +156,7 @@ TEST_F(Launching, WebPageLoadsPicturesFromContentHost) {
 TEST_F(Launching, AllPicturesAreInstalledOnDesktop) {
   launch({DESKTOP});
 
-  const AssetURL::Address found = AssetURL::resolve(PICTURE, DOWNLOADED);
+  const AssetURL::Address found = AssetURL::resolve(PICTURE, NOT_INSTALLED);
 
   EXPECT_EQ(found.address, PICTURE);
   EXPECT_TRUE(found.local);
@@ -158,7 +166,7 @@ TEST_F(Launching, SomePicturesAreInstalledOnPhone) {
   launch({PHONE});
 
   EXPECT_TRUE(AssetURL::resolve(PICTURE, INSTALLED).local);
-  EXPECT_FALSE(AssetURL::resolve(PICTURE, DOWNLOADED).local);
+  EXPECT_FALSE(AssetURL::resolve(PICTURE, NOT_INSTALLED).local);
 }
 
 // Uses another folder for the files that the game saves, until the end of a test.
@@ -177,14 +185,14 @@ class EmptyStorage {
 TEST_F(Launching, PhoneDownloadsPictureOnce) {
   const EmptyStorage storage;
   launch({PHONE});
-  const AssetURL::Address first = AssetURL::resolve(PICTURE, DOWNLOADED);
+  const AssetURL::Address first = AssetURL::resolve(PICTURE, NOT_INSTALLED);
   EXPECT_EQ(first.address, std::string("http://content/") + PICTURE);
   EXPECT_TRUE(first.save);
 
   const std::string savedFile = AssetURL::getFullPath(PICTURE);
   Files::write(savedFile, "a picture");
 
-  EXPECT_EQ(AssetURL::resolve(PICTURE, DOWNLOADED).address, savedFile);
+  EXPECT_EQ(AssetURL::resolve(PICTURE, NOT_INSTALLED).address, savedFile);
 }
 
 TEST_F(Launching, RejectsPathsOutsideContentFolder) {

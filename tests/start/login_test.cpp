@@ -106,9 +106,8 @@ TEST(LogIn, OpensMainScreenOfPlayer) {
 
   logIn(game, "veteran@local.test");
 
-  EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
-  const std::string gold = "'5,000,000'";
-  EXPECT_THAT(game.tree("MenuScreen"), HasSubstr(gold));
+  game.expect("MenuScreen", "5,000,000");  // the veteran's gold
+  EXPECT_EQ(Character::current()->name(), "Rowan");
 }
 
 TEST(LogIn, AnotherPlayerCanLogInAfterLogOut) {
@@ -130,11 +129,12 @@ void expectPicture(Driver& game) {
   EXPECT_NE(game.screenshot()->at(250, 70) & RGB, BLACK) << game.tree();
 }
 
-// Plays frame by frame until this screen appears, and checks that no frame before it is black.
-void expectPicturesUntil(Driver& game, const std::string& screen) {
-  for (int frame = 0; frame < 100 && !game.has(screen); ++frame) {
-    expectPicture(game);
-    game.wait(34);
+// Plays until this screen appears, and calls `check` for each frame before it.
+void checkFramesUntil(Driver& game, const std::string& screen, const std::function<void()>& check) {
+  constexpr double FRAME = 34;  // milliseconds
+  for (int i = 0; i < 100 && !game.has(screen); ++i) {
+    check();
+    game.wait(FRAME);
   }
   EXPECT_TRUE(game.has(screen));
 }
@@ -145,11 +145,11 @@ TEST(LogIn, ScreenIsNeverBlackDuringLogInAndLogOut) {
   fillLoginForm(game, "veteran@local.test");
 
   game.click("loginBtn");
-  expectPicturesUntil(game, "MenuScreen");
+  checkFramesUntil(game, "MenuScreen", [&] { expectPicture(game); });
   game.wait(2000);
 
   MenuScreen::current()->doLogout();
-  expectPicturesUntil(game, "CharacterLoginWindow");
+  checkFramesUntil(game, "CharacterLoginWindow", [&] { expectPicture(game); });
 }
 
 TEST(LogIn, NewPlayerSeesNeitherBlackNorMainScreenBeforeFirstBattle) {
@@ -161,28 +161,28 @@ TEST(LogIn, NewPlayerSeesNeitherBlackNorMainScreenBeforeFirstBattle) {
 
   game.click("saveBtn");
 
-  for (int frame = 0; frame < 100 && !game.has("BattleScreen"); ++frame) {
+  checkFramesUntil(game, "BattleScreen", [&] {
     expectPicture(game);
     EXPECT_FALSE(game.has("MenuScreen"));
-    game.wait(34);
-  }
-  EXPECT_TRUE(game.has("BattleScreen"));
+  });
 }
 
-// Only people who know the server's admin password can create accounts.
+void openAccountForm(Driver& game) {
+  game.click("createBtn");
+  game.wait(1000);
+}
+
 TEST(LogIn, NewAccountStartsGame) {
   Driver game;
   startPlaying(game);
-  game.click("createBtn");
-  game.wait(1000);
+  openAccountForm(game);
 
   const std::string email = "fern@local.test", password = "leaf";
   game.click("CharacterCreateWindow/emailTxt");
   typeIntoFields(game, {email, password, password, game.server().settings.adminPassword});
   game.click("CharacterCreateWindow/createBtn");
-  game.wait(1500);
 
-  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  game.expect("RevampedCharacterCustomizeWindow");
 }
 
 TEST(LogIn, FormStaysFilledDuringMaintenance) {
@@ -294,11 +294,6 @@ TEST(LogIn, EarlierCrashIsReportedBeforePlayerLogsIn) {
 
   EXPECT_THAT(errors.traces, ElementsAre("signal SEGV\n"));
   EXPECT_FALSE(std::filesystem::exists(report)) << "it would be sent again";
-}
-
-void openAccountForm(Driver& game) {
-  game.click("createBtn");
-  game.wait(1000);
 }
 
 void logOutWithoutAnswer(Driver& game) {
@@ -443,6 +438,7 @@ TEST(LogIn, TitleScreenWaitsForContentHost) {
   game.until("RevampedDialogWindow", "Try Again");
 
   game.click("\"Try Again\"");
+  game.wait(1000);
   game.expect("RevampedDialogWindow", "Try Again");  // still no answer
 
   setContentUrl(workingUrl);
@@ -485,7 +481,7 @@ TEST(LogIn, NewServerDataRequiresReconnecting) {
 
   pushToAll(game.server(), GameDALC::XML_UPDATE);
 
-  game.expect("RevampedDialogWindow", "new");
+  game.expect("RevampedDialogWindow", "There are new things in the game.");
   expectReconnect(game, "after new data");
 }
 
@@ -496,7 +492,7 @@ void changeLoadingTag(localserver::StaticData& data) {
 }
 
 // New pictures may have the names of old ones.
-TEST(LogIn, LoadsPicturesAgainIfServerHasNewOnes) {
+TEST(LogIn, ForgetsPicturesIfServerHasNewOnes) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
@@ -546,15 +542,16 @@ TEST(LogIn, IsImpossibleWithoutNecessaryFile) {
 
 TEST(LogIn, IsPossibleWithoutUnnecessaryFiles) {
   Driver game;
-  const std::string missing = "spoil LootBook.xml", missingZone = "spoil Zone2.xml",
-                    broken = "spoil BattlefieldUnitBook.xml <data";
-  for (const std::string& command : {missing, missingZone, broken})
-    ASSERT_EQ(game.server().control(command), "ok");
+  localserver::StaticData& data = game.server().data;
+  const std::string missing;
+  data.spoil("LootBook.xml", missing);
+  data.spoil("Zone2.xml", missing);
+  data.spoil("BattlefieldUnitBook.xml", "<data");  // isn't valid XML
 
   startPlaying(game);
   logIn(game, "veteran@local.test");
 
-  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  game.expect("MenuScreen");
 }
 
 TEST(LogIn, StaffSeeDataWarnings) {
@@ -571,11 +568,11 @@ TEST(LogIn, StaffSeeDataWarnings) {
   game.expect("ServerWarningsWindow", "The data file LootBook.xml is left out");
 }
 
-// Starts the game on a portal, which logs in its players automatically.
-void openPortal(const std::string& gameVersion) {
+// Starts the game on a portal, which logs in this user automatically.
+void openPortal(const std::string& gameVersion, const std::string& user = "7") {
   Launch launch = AppInfo::launch();
   launch.platform = AppInfo::PLATFORM_KONGREGATE;
-  launch.userID = "7";
+  launch.userID = user;
   launch.userToken = "secret";
   launch.swfVersion = gameVersion;
   AppInfo::init(launch);
@@ -607,13 +604,16 @@ TEST_F(Portal, LogInCanBeRetriedAfterMaintenance) {
   game.expect("RevampedCharacterCustomizeWindow");
 }
 
-TEST_F(Portal, LogsInAgainAfterChangingAccount) {
+TEST_F(Portal, LogsInNextUserAfterChangingAccount) {
   startPlaying(game);
+  const int firstPlayer = Character::current()->id();
+  openPortal(AppInfo::getVersion(), "8");  // another user of the portal
 
   MenuScreen::current()->doRelog();
   game.wait(1500);
 
-  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  game.expect("RevampedCharacterCustomizeWindow");
+  EXPECT_NE(Character::current()->id(), firstPlayer);
   EXPECT_FALSE(Droskans::PROJECT()->relog) << "the next log-out would log in again, too";
 }
 

@@ -139,7 +139,7 @@ TEST(Start, DesignAreaHasShapeOfScreen) {
 TEST(Start, ScalesDependOnDesignArea) {
   Driver game;
 
-  game.setSize(2400, 960);  // the design area has 1200 x 480 units
+  game.setSize(2400, 960);  // twice the smallest height, so the area has 1200 x 480 units
 
   EXPECT_EQ(Droskans::STAGE_SCALE(), 2) << "pixels per unit";
   EXPECT_EQ(Droskans::SCREEN_SCALE(), 1200.0 / 800) << "units compared to the smallest area";
@@ -235,19 +235,19 @@ TEST(Start, StopsIfSocialNetworkSendsNoUserId) {
   }
 }
 
-// Returns the setting with the address that phones contact to find out whether they are online.
-std::string probeSetting(const std::string& address) {
-  return "<probeUrl>" + address + "</probeUrl>";
+// Sets the address that phones contact to find out whether they are online.
+void setProbeUrl(const std::string& address) {
+  AppInfo::readSettings("<settings><probeUrl>" + address + "</probeUrl></settings>");
 }
 
 TEST(Start, PhonesWaitForNetwork) {
-  const std::string nobodyAnswers = "http://127.0.0.1:1/";
   Driver game;
-  restart({{"platform", PHONE}}, probeSetting(nobodyAnswers));
+  restart({{"platform", PHONE}});
+  setProbeUrl("http://127.0.0.1:1/");  // nobody answers there
   game.expect("RevampedDialogWindow", "Try Again");
 
   const Answering network("");
-  AppInfo::readSettings("<settings>" + probeSetting(network.address) + "</settings>");
+  setProbeUrl(network.address);
   game.click("\"Try Again\"");
 
   game.expect("LandingScreen");
@@ -283,7 +283,8 @@ TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
   }
 }
 
-// While a game is running on a desktop, Escape asks whether to leave it.
+// On a desktop, Escape asks whether to leave the game. This question stays in front of other
+// messages.
 TEST(Start, EscapeKeepsQuestionWhileAnotherMessageIsOpen) {
   Driver game;
   restart({{"platform", DESKTOP}});
