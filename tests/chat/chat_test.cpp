@@ -21,25 +21,50 @@ namespace {
 
 using testing::EndsWith, testing::HasSubstr, testing::Not, testing::StartsWith;
 
-TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
+TEST_F(Talk, MessageAppearsInLog) {
   logInAndOpenChat();
 
-  // The chat replaces straight apostrophes. Capitals don't make the second message a new one.
-  const struct {
-    std::string typed, shown;
-  } cases[] = {{"It's 1 < 2 & fine", ": It’s 1 < 2 & fine"},
-               {"IT'S 1 < 2 & FINE", "You cannot send the same message twice!"},
-               {"   ", "You cannot send blank messages!"},
-               {"<b></b>", "You cannot send blank messages!"},
-               {"/", "Unknown command"},
-               {"/dance", "Unknown command"},
-               {"/ HELP", " - clear - (clears chat log)"},
-               {"/W", "Correct format: '/W name message'"},
-               {"/tell 9", "Correct format: '/tell name message'"}};
-  for (const auto& [typed, shown] : cases) {
-    say(typed);
-    EXPECT_THAT(lastLine(), EndsWith(shown)) << typed;
+  say("It's 1 < 2 & fine");
+
+  EXPECT_THAT(lastLine(), EndsWith(": It’s 1 < 2 & fine"));  // with a typographic apostrophe
+}
+
+TEST_F(Talk, SameMessageCannotBeSentTwice) {
+  logInAndOpenChat();
+
+  say("Hello");
+  say("HELLO");
+
+  EXPECT_THAT(lastLine(), EndsWith("You cannot send the same message twice!"));
+}
+
+TEST_F(Talk, BlankMessagesAreRejected) {
+  logInAndOpenChat();
+  for (const std::string blank : {"   ", "<b></b>"}) {
+    say(blank);
+    EXPECT_THAT(lastLine(), EndsWith("You cannot send blank messages!")) << blank;
   }
+}
+
+TEST_F(Talk, InvalidCommandsAreExplained) {
+  logInAndOpenChat();
+  const std::pair<std::string, std::string> commands[] = {
+      {"/", "Unknown command"},
+      {"/dance", "Unknown command"},
+      {"/W", "Correct format: '/W name message'"},
+      {"/tell 9", "Correct format: '/tell name message'"}};
+  for (const auto& [command, explanation] : commands) {
+    say(command);
+    EXPECT_THAT(lastLine(), EndsWith(explanation)) << command;
+  }
+}
+
+TEST_F(Talk, HelpCommandMayContainSpaceAndCapitals) {
+  logInAndOpenChat();
+
+  say("/ HELP");
+
+  EXPECT_THAT(lastLine(), EndsWith(" - clear - (clears chat log)"));
 }
 
 TEST_F(Talk, RejectedInputStaysInField) {
@@ -137,13 +162,17 @@ TEST_F(Talk, PhoneKeyboardClosesAfterSending) {
   EXPECT_FALSE(Droskans::STAGE()->wantsText());
 }
 
-// The game saves the player's settings in the background. Here, the server rejects them a second
-// later, while the player is writing.
+void saveSettingsInBackground() {
+  const auto saved = [] {};
+  ask(CharacterDALC::doSaveConfig(player()), &player(), saved, {.loading = false});
+}
+
+// The server rejects the player's settings a second later, while the player is writing.
 TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
   logInAndOpenChat();
   tellServer("lag 1000");
   refuseNext(game.server(), CharacterDALC::SAVE_CONFIG, ErrorCode::EVENT_ERROR);
-  ask(CharacterDALC::doSaveConfig(player()), &player(), [] {}, {.loading = false});
+  saveSettingsInBackground();
 
   game.type("Half a ");
   game.wait(3000);
@@ -154,15 +183,31 @@ TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
   game.expect("RevampedDialogWindow");
 }
 
-TEST_F(Talk, ModeratorSeesWhyMutingFailed) {
-  tellServer("set veteran " + std::string(CHARACTER_MODERATOR) + " true");
-  logInAndOpenChat();
-  game.as("staff").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Behave!"}});
-  game.click(game.aimAtWords("contentTxt", "Warden"));  // opens the profile of the staff's account
+struct Moderator : Talk {
+  Moderator() {
+    tellServer("set veteran " + std::string(CHARACTER_MODERATOR) + " true");
+    logInAndOpenChat();
+  }
+  // Lets this player write something. Then opens their profile and clicks the button to mute them.
+  void mute(const std::string& account, const std::string& name) {
+    game.as(account).ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Hello!"}});
+    game.click(game.aimAtWords("contentTxt", name));
+    game.click("muteBtn");
+  }
+};
 
-  game.click("muteBtn");
+TEST_F(Moderator, CannotMuteStaff) {
+  mute("staff", "Warden");
 
   game.expect("RevampedDialogWindow", "only players of a lower rank");
+}
+
+TEST_F(Moderator, SeesWhyMutingFailed) {
+  refuseNext(game.server(), ChatDALC::MUTE, ErrorCode::PLAYER_DOESNT_EXIST);
+
+  mute("Pip", "Pip");
+
+  game.expect("RevampedDialogWindow", "Player does not exist");
 }
 
 // Replaces the system's clipboard until the end of a test.
@@ -247,18 +292,21 @@ struct HostilePlayer : Talk {
   int lastPartner = 500;
 };
 
+// Returns the parts of a message in the log, each with its link and its format.
+std::vector<StyledText::Run> partsOfMessage(const localserver::Json& message) {
+  const ChatLine line = *ChatLine::fromEsObject(localserver::toServerObject(message));
+  return parseMarkup(line.markupWithoutTime(), {}).runs;
+}
+
 TEST_F(HostilePlayer, CannotAddLinksOrColoursToMessages) {
-  using Run = StyledText::Run;
-  const auto isLink = testing::Field(&Run::link, "charLink,9");  // opens the profile of player 9
-  const auto isPlain =
-      testing::AllOf(testing::Field(&Run::link, ""), testing::Field(&Run::format, TextFormat{}));
+  constexpr int SENDER = 9;
   for (const auto& [sent, seen] : hostileTexts) {
-    const Json message = lineOf(sent, sent, 9);
-    const ChatLine line = *ChatLine::fromEsObject(localserver::toServerObject(message));
+    const std::vector<StyledText::Run> parts = partsOfMessage(lineOf(sent, sent, SENDER));
 
-    const StyledText styled = parseMarkup(line.markupWithoutTime(), {});
-
-    EXPECT_THAT(styled.runs, testing::ElementsAre(isLink, isPlain)) << seen;
+    ASSERT_EQ(parts.size(), 2u) << seen;             // the sender's name, and the text
+    EXPECT_EQ(parts[0].link, "charLink,9") << seen;  // opens the sender's profile
+    EXPECT_EQ(parts[1].link, "") << seen;
+    EXPECT_EQ(parts[1].format, TextFormat{}) << seen;
   }
 }
 
@@ -267,6 +315,17 @@ TEST_F(HostilePlayer, WritesOnlyOneLineInLog) {
     receive(sent);
 
     EXPECT_THAT(lastLine(), HasSubstr(" - " + seen + ": " + seen));
+  }
+}
+
+TEST_F(HostilePlayer, WritesOnlyPlainTextIntoTicker) {
+  closeChat();
+  for (const auto& [sent, seen] : hostileTexts) {
+    game.wait(1000);  // the ticker shows one message per second
+    receive(sent);
+
+    const std::string beginning = (seen + ": " + seen).substr(0, 12);  // the end may be left out
+    EXPECT_THAT(text("lineTxt"), StartsWith(beginning));
   }
 }
 
@@ -313,7 +372,7 @@ TEST_F(MutedHostilePlayer, HasReadableProfileAndEntriesInLists) {
     openMutedPlayers(sent);
 
     game.click("selectBtn");  // opens the profile
-    game.click("ignoreBtn");  // adds Pip to the list of ignored players, too
+    game.click("ignoreBtn");  // adds the player to the other list, too
 
     game.expect("ignoreBtn", "Unignore");
     expectReadableWindows();
@@ -341,6 +400,9 @@ struct HostileFriend : HostilePlayer {
     player().removeRequestData(id);
     push(FriendDALC::RECEIVE_REQUEST, friendCalled(name));
   }
+  void showFriend() {
+    DialogManager::showDialog(make<FriendOptionsWindow>(player().getFriendData(id)));
+  }
   Json friendCalled(const std::string& name) const {
     return {{FRIEND_CHARID, id},         {FRIEND_NAME, name}, {FRIEND_LEVEL, 1},
             {CHARACTER_PLAYER_ID, name}, {GUILD_ID, 1},       {GUILD_INITIALS, name},
@@ -365,14 +427,14 @@ TEST_F(HostileFriend, HasReadableConversation) {
     game.expect("contentTxt", "Your chat");
 
     EXPECT_EQ(text(), "Your chat with " + seen);
-    say("/clear");
+    say("/clear");  // otherwise, the next click would open the friend's profile
   }
 }
 
 TEST_F(HostileFriend, HasReadableRequest) {
   game.click("\"Messaging\"");
-  for (const auto& [sent, seen] : hostileTexts) {
-    receiveRequest(sent);
+  for (const auto& name : hostileTexts) {
+    receiveRequest(name.sent);
 
     game.click("FriendListRequestTile");
 
@@ -384,7 +446,7 @@ TEST_F(HostileFriend, HasReadableRequest) {
 TEST_F(HostileFriend, IsNamedInQuestionWhetherToRemoveFriend) {
   for (const auto& [sent, seen] : hostileTexts) {
     befriend(sent);
-    DialogManager::showDialog(make<FriendOptionsWindow>(player().getFriendData(id)));
+    showFriend();
 
     game.click("removeBtn");
 
@@ -498,7 +560,8 @@ TEST_F(BusyLog, ScrollsToAnswerOfCommand) {
   EXPECT_TRUE(isAtEnd());
 }
 
-// The log scrolls down to the answer of a command, but this command has no answer.
+// After a command, the log scrolls down to the next line, which is the answer. A whisper has no
+// answer, so the next line is only a message from somebody else.
 TEST_F(BusyLog, DoesNotScrollAfterWhisper) {
   login();
   openGuildChat();
@@ -540,6 +603,7 @@ TEST_F(SelectedLog, ShowsNewMessageAfterClick) {
   EXPECT_THAT(lastLine(), EndsWith("Milo: Me too!"));
 }
 
+// The new message had to wait, because text was selected.
 TEST_F(SelectedLog, ShowsNewMessageWhenPlayerWritesAfterCopying) {
   guildMessageFrom("Milo", "Me too!");
   pressControlAnd('C');
@@ -593,19 +657,31 @@ TEST_F(Talk, ClickBesideInputKeepsFocus) {
   EXPECT_EQ(text("inputTxt"), "Half a line");
 }
 
+void logOut(Driver& game) {
+  MenuScreen::current()->doLogout();
+  game.until("CharacterLoginWindow");
+}
+
 TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
   logInAndOpenChat();
   say("for my eyes");
-  const Weak<DisplayObject> window = &game.find("RevampedChatWindow");
 
-  MenuScreen::current()->doLogout();
-  game.until("CharacterLoginWindow");
-  game.wait(1500);
-  EXPECT_FALSE(window);
-
+  logOut(game);
   login("staff");
   openChat();
+
   EXPECT_EQ(text(), "");
+}
+
+// While its window is closed, the chat is only hidden.
+TEST_F(Talk, ChatIsDeletedAfterLogOut) {
+  logInAndOpenChat();
+  const Weak<DisplayObject> window = &game.find("RevampedChatWindow");
+
+  logOut(game);
+  game.wait(1500);  // until the main screen has disappeared
+
+  EXPECT_FALSE(window);
 }
 
 TEST_F(Talk, UnknownChannelFallsBackToFirstOne) {
@@ -723,7 +799,7 @@ TEST_F(Talk, GuildChatIsClosedAndEmptyAfterLeavingGuild) {
 
   tellServer("guild veteran none");
   game.expect("GuildChat", "Join a guild");
-  game.wait(60'000);
+  game.wait(60'000);  // until any request would have failed
 
   EXPECT_EQ(text("GuildChat/contentTxt"), "");
 }

@@ -26,6 +26,14 @@ struct Messaging : Talk {
     game.click(game.aimAtWords("contentTxt", name));
     game.expect("contentTxt", "Your chat with " + name);
   }
+  // Removes the only friend, whose conversation is open.
+  void removeFriend() {
+    game.wait(500);                // otherwise, the next click would be part of a double click
+    game.click("FriendListTile");  // opens the friend's profile
+    game.click("addFriendBtn");    // "Remove Friend"
+    game.click("yesBtn");
+    game.gone("FriendListTile");
+  }
 };
 
 TEST_F(Talk, SameMessageCanBeSentToTwoFriends) {
@@ -180,18 +188,17 @@ TEST_F(Messaging, OpeningOneConversationKeepsUnreadMarkOfAnother) {
   game.expect("FriendListTile\"Pip\"/unreadIcon");
 }
 
+// The player has already switched to Milo when the server rejects the message to Pip.
 TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
   makeFriends("Pip Milo");
   logInAndOpenChat();
   openFriend("Pip");
 
-  tellServer("lag 1500");  // leaves time to switch to Milo before the message is rejected
+  tellServer("lag 1500");
   refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
-  game.type("The secret is");
-  game.key("ENTER");
-  game.wait(200);
+  say("The secret is");
   game.click("FriendListTile\"Milo\"");
-  game.wait(4000);
+  game.wait(4000);  // until the server has answered
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
 
   game.click("FriendListTile\"Pip\"");
@@ -210,14 +217,11 @@ TEST_F(Talk, FormerFriendStaysRecipient) {
   EXPECT_EQ(text("inputTxt"), "Come back!");
 }
 
-TEST_F(Talk, RemovingFriendClearsConversation) {
+TEST_F(Messaging, RemovingFriendClearsConversation) {
   openChatWithFriend("Pip");
-  game.wait(500);
+  EXPECT_EQ(text("OneToOneChat/contentTxt"), "Your chat with Pip");
 
-  game.click("FriendListTile");  // now opens the friend's profile
-  game.click("addFriendBtn");    // "Remove Friend"
-  game.click("yesBtn");
-  game.gone("FriendListTile");
+  removeFriend();
 
   EXPECT_EQ(text("OneToOneChat/contentTxt"), "");
 }

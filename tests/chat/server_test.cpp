@@ -62,12 +62,15 @@ struct ChatServer : testing::Test {
   Json to(const std::string& name, const std::string& text) {
     return {{CHARACTER_ID, idOf(name)}, {CHAT_MESSAGE, text}};
   }
-  // Returns the conversation of two friends, as far as the reader may see it.
-  std::vector<std::string> conversation(const std::string& reader, const std::string& one,
-                                        const std::string& other) {
+  struct Access {
+    std::string reader;
+  };
+  // Returns the messages between two friends that this reader can load.
+  std::vector<std::string> messagesBetween(const std::string& one, const std::string& other,
+                                           const Access& access) {
     const Json friends = {
         {CHARACTER_ID, idOf(one)}, {MESSAGE_RECIPIENT, idOf(other)}, {FRIEND_NAME, ""}};
-    const ServerObject history = as(reader).ask(ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, friends);
+    const ServerObject history = as(access.reader).ask(ChatDALC::LOAD_ONE_TO_ONE_MESSAGES, friends);
     if (!history.has(ONE_ON_ONE_MSG_OBJECT)) return {};
 
     std::vector<std::string> texts;
@@ -123,8 +126,8 @@ TEST_F(ChatServer, StrangerCannotReadConversationOfFriends) {
 
   as("Fennel").ask(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "secret"));
 
-  EXPECT_THAT(conversation("Pip", "Pip", "Fennel"), ElementsAre("secret"));
-  EXPECT_THAT(conversation("Odo", "Pip", "Fennel"), IsEmpty());
+  EXPECT_THAT(messagesBetween("Pip", "Fennel", {.reader = "Pip"}), ElementsAre("secret"));
+  EXPECT_THAT(messagesBetween("Pip", "Fennel", {.reader = "Odo"}), IsEmpty());
 }
 
 TEST_F(ChatServer, OnlyFriendsCanSendMessagesToPlayer) {
@@ -185,7 +188,7 @@ TEST_F(ChatServer, RejectsInvalidUtf8) {
       as("Fennel").ask(ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE.code, message);
 
   EXPECT_EQ(errorOf(reply), ErrorCode::BAD_CLIENT_DATA);
-  EXPECT_THAT(conversation("Pip", "Pip", "Fennel"), IsEmpty());
+  EXPECT_THAT(messagesBetween("Pip", "Fennel", {.reader = "Pip"}), IsEmpty());
 }
 
 // Players can be muted for one or five minutes. Fennel is a moderator.
@@ -233,10 +236,17 @@ TEST_F(MutingServer, MutedPlayerCannotWriteAnywhere) {
        {ChatDALC::GLOBAL_MESSAGE, ChatDALC::PRIVATE_MESSAGE, ChatDALC::ONE_TO_ONE_MESSAGE}) {
     SCOPED_TRACE(message.code);
     EXPECT_EQ(as("Pip").errorFor(message, to("Odo", "hi")), ErrorCode::CHAT_MUTE);
-    EXPECT_TRUE(as("Pip").heard(
-        message, {{CHARACTER_CHAT_MUTE_TIME, FIVE_MINUTES}, {CHARACTER_CHAT_MUTE_REASON, SPITE}}));
     EXPECT_FALSE(as("Odo").heard(message));
   }
+}
+
+TEST_F(MutingServer, MutedPlayerLearnsDurationAndReason) {
+  ASSERT_EQ(errorForMute("Fennel", "Pip", FIVE_MINUTES), 0);
+
+  as("Pip").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hi"}});
+
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::GLOBAL_MESSAGE, {{CHARACTER_CHAT_MUTE_TIME, FIVE_MINUTES},
+                                                         {CHARACTER_CHAT_MUTE_REASON, SPITE}}));
 }
 
 TEST_F(MutingServer, MuteExpires) {

@@ -127,13 +127,14 @@ TEST_F(Talk, WhisperKeepsUnsentTextWhenClosed) {
   EXPECT_EQ(text("RevampedConversationWindow/inputTxt"), "555-");
 }
 
+// Windows let clicks through while they are appearing, so the player can still change the page.
 TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
   login();
   const Point story = game.aim("storyBtn");
   whisperFrom("Iris", "Psst!");
   game.wait(100);
 
-  game.click(story);  // the whisper's window is still appearing in front of this button
+  game.click(story);  // behind the window
 
   game.expect("ZonePage");
   awaitWhisper("Psst!");
@@ -285,22 +286,31 @@ TEST_F(Talk, FirstWhisperAppearsOnceWhenPlayerAcceptsTerms) {
   expectNoWhisper();
 }
 
-TEST_F(Talk, FriendsWindowAsksForAgeAndTermsBeforeChat) {
-  makeFriends("Fennel");
-  game.as("Fennel");  // only friends who are online can receive whispers
-  game.login("veteran");
-  openFriendsWindow();
-  game.click("FriendListTile\"Fennel\"");
+// A player who has never used the chat wants to write to a friend in the friends window.
+struct FirstConversation : Talk {
+  FirstConversation() {
+    makeFriends("Fennel");
+    game.as("Fennel");  // only friends who are online can receive whispers
+    game.login("veteran");
+    openFriendsWindow();
+    game.click("FriendListTile\"Fennel\"");
+    game.click("chatBtn");
+  }
+};
 
-  game.click("chatBtn");
+TEST_F(FirstConversation, OpensAfterQuestionsAboutAgeAndTerms) {
   game.expect("RevampedDialogWindow", "at least 13");
   game.click("yesBtn");
-  game.click("RevampedChatAgreementWindow/noBtn");
-  expectNoWhisper();
-
-  game.click("chatBtn");
   game.click("RevampedChatAgreementWindow/yesBtn");
+
   game.expect("RevampedConversationWindow", "FENNEL");
+}
+
+TEST_F(FirstConversation, DoesNotOpenIfPlayerRejectsTerms) {
+  game.click("yesBtn");  // old enough
+  game.click("RevampedChatAgreementWindow/noBtn");
+
+  expectNoWhisper();
 }
 
 }  // namespace
