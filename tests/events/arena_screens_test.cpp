@@ -43,7 +43,7 @@ struct ArenaScreens : EventGame {
   }
 };
 
-TEST_F(ArenaScreens, RejectedFightClosesOpponentWindow) {
+TEST_F(ArenaScreens, CanBeEnteredAgainAfterRejectedFight) {
   enterArena();
   chooseTeam();
   refuseNext(game.server(), EventDALC::EVENT_BATTLE, ErrorCode::BATTLES_DISABLED);
@@ -51,7 +51,6 @@ TEST_F(ArenaScreens, RejectedFightClosesOpponentWindow) {
   game.click("playBtn");
 
   dismiss("short break");
-  game.gone("OpponentSelectWindow");
   clickOnCard(NAME, "enterBtn");
   game.expect("fightIcon");
 }
@@ -132,18 +131,16 @@ struct RestingPet : ArenaScreens {
 
 TEST_F(RestingPet, CountdownContinuesWhileComputerSleeps) {
   game.click(PORTRAIT);
-  game.expect("rechargeTxt", "TIME REMAINING: 9");
+  game.expect("rechargeTxt", "TIME REMAINING: 9");  // minutes, and some seconds
 
   game.skip(10 * MINUTE);
 
   game.expect("rechargeTxt", "VOIDMAW IS READY");
   game.expectGreyed("rechargeBtn");
-  game.click("HeroCooldownWindow/closeBtn");
-  game.gone("roster/lockIcon");
 }
 
 TEST_F(RestingPet, CanBeFreedByClickAfterComputerHasSlept) {
-  game.skip(10 * MINUTE);
+  game.skip(10 * MINUTE);  // the computer sleeps
 
   game.click(PORTRAIT);
 

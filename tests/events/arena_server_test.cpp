@@ -172,25 +172,35 @@ TEST_F(ArenaServer, GuildArenaOffersNoGuildmates) {
 }
 
 struct ArenaPoints : ArenaServer {
-  int ownPower() {
+  ArenaPoints() { enter(ARENA, STRONG); }
+
+  int powerOfBothTeams() {
     constexpr int teamSize = 4;
-    return lineupOf(*server, me(), PetTeam::TYPE_ARENA, teamSize).power;
-  }
-  int powerOfFirstOpponent() {
+    const int own = lineupOf(*server, me(), PetTeam::TYPE_ARENA, teamSize).power;
     const ServerObject offer = ask(EventDALC::EVENT_ENTER, ARENA);
-    return offer.getObjects(EVENT_OPPONENTS).at(0).getInteger(PET_POWER_LEVEL);
+    return own + offer.getObjects(EVENT_OPPONENTS).at(0).getInteger(PET_POWER_LEVEL);
+  }
+  void winBattle() {
+    startBattle(ARENA);
+    ASSERT_TRUE(client->playOut());
   }
 };
 
-// The second victory in a row is worth 1.1 times as many points.
-TEST_F(ArenaPoints, DependOnPowerOfBothTeams) {
+TEST_F(ArenaPoints, EqualPowerOfBothTeams) {
+  const int power = powerOfBothTeams();
+
+  winBattle();
+
+  EXPECT_EQ(standing(ARENA, EVENT_POINTS), power);
+}
+
+TEST_F(ArenaPoints, IncreaseByTenPercentForSecondVictoryInRow) {
+  const int power = powerOfBothTeams();
   setStanding(ARENA, EVENT_STREAK, 1);
-  enter(ARENA, STRONG);
-  const int power = ownPower() + powerOfFirstOpponent();
 
-  const int points = winWith(STRONG, ARENA);
+  winBattle();
 
-  EXPECT_EQ(points, std::lround(power * 1.1));
+  EXPECT_EQ(standing(ARENA, EVENT_POINTS), std::lround(power * 1.1));
 }
 
 TEST_F(ArenaServer, VictoryInGuildArenaCountsForGuild) {
@@ -270,8 +280,12 @@ TEST_F(RestingTeam, CanBeRechargedForDiamonds) {
 
   for (int uid : STRONG) EXPECT_EQ(errorForRecharge(uid), 0);
 
-  EXPECT_EQ(owned(CHARACTER_CREDITS), diamonds - 4 * price);
-  EXPECT_EQ(errorForTeam(STRONG), 0);
+  EXPECT_EQ(owned(CHARACTER_CREDITS), diamonds - price * std::ssize(STRONG));
+  EXPECT_EQ(errorForTeam(STRONG), 0) << "the team can fight again";
+}
+
+TEST_F(RestingTeam, PaysOnlyOnceForEachPet) {
+  EXPECT_EQ(errorForRecharge(STRONG[0]), 0);
   EXPECT_EQ(errorForRecharge(STRONG[0]), ErrorCode::NO_COOLDOWN);
 }
 
@@ -289,7 +303,7 @@ TEST_F(RestingTeam, CannotReplaceTeamAfterOffer) {
   EXPECT_EQ(errorForBattle(ARENA), ErrorCode::SERVICE_COOLDOWN);
 }
 
-// Otherwise, players could choose weak pets to be offered weak opponents.
+// Players must not get weak opponents for a weak team, and then fight with a strong one.
 TEST_F(ArenaServer, ChangeOfTeamRequiresNewOffer) {
   enter(ARENA, WEAK);
   replaceTeam(STRONG);
@@ -313,7 +327,7 @@ TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
 
 TEST_F(ArenaServer, OffersPlayersOfSameStrength) {
   const int veteran = me().id;
-  enter(ARENA, STRONG);
+  enter(ARENA, STRONG);  // saves the team that others can fight against
 
   givePetsOfVeteranTo("newcomer");
   playAs("newcomer");
@@ -322,6 +336,15 @@ TEST_F(ArenaServer, OffersPlayersOfSameStrength) {
 }
 
 constexpr int SKYWARDENS = 1, MOSSY_PAWS = 2;  // guilds; the veteran is in the first
+
+TEST_F(ArenaServer, GuildArenaIsClosedToFormerMembers) {
+  enter(GUILD_ARENA, STRONG);
+
+  tellServer("guild veteran none");
+
+  EXPECT_EQ(errorForBattle(GUILD_ARENA), ErrorCode::NOT_IN_A_GUILD);
+  EXPECT_EQ(errorFor(EventDALC::EVENT_ENTER, GUILD_ARENA), ErrorCode::NOT_IN_A_GUILD);
+}
 
 struct GuildArenaPoints : ArenaServer {
   // Returns the points that the player has won for this guild.
@@ -343,17 +366,18 @@ TEST_F(GuildArenaPoints, StayWithGuildTheyWereWonFor) {
   const int first = winWith(STRONG, GUILD_ARENA);
 
   tellServer("guild veteran MossyPaws");
-  const int second = winWith(WEAK, GUILD_ARENA);
+  const int second = winWith(WEAK, GUILD_ARENA);  // the strong team has to rest
 
   EXPECT_EQ(wonFor(SKYWARDENS), first);
   EXPECT_EQ(wonFor(MOSSY_PAWS), second);
 }
 
-// The veteran's guild wins. The staff account joins it at last, but has scored for another guild.
-TEST_F(GuildArenaPoints, BringRewardOnlyToMembersWhoScored) {
+// The veteran's guild, the Skywardens, wins.
+TEST_F(GuildArenaPoints, BringNoRewardToPlayerWhoScoredForAnotherGuild) {
   score("veteran", 9'000'000);
   tellServer("guild staff MossyPaws");
   score("staff", 1000);
+
   tellServer("guild staff Skywardens");
 
   skipEightDays();

@@ -48,7 +48,7 @@ class LocalEvents : public testing::Test {
     EventInfoBook::init();
   }
 
-  const double anyDate = Util::parseDate("2031-12-20T12:00:00Z");
+  const double anyNoon = Util::parseDate("2031-12-20T12:00:00Z");
   localserver::StaticData server{LocalData::server / "data"};
 };
 
@@ -57,7 +57,7 @@ TEST_F(LocalEvents, ReferOnlyToKnownItemsPetsAndAreas) {
 }
 
 TEST_F(LocalEvents, AreKnownIfTheyAreScheduled) {
-  loadSchedule(anyDate);
+  loadSchedule(anyNoon);
 
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
   for (const Record<EventInfoRef>& row : EventInfoBook::records())
@@ -67,7 +67,7 @@ TEST_F(LocalEvents, AreKnownIfTheyAreScheduled) {
 
 // If two events had the same id, players would start one with their points from the other.
 TEST_F(LocalEvents, HaveIdsOfTheirOwn) {
-  loadSchedule(anyDate);
+  loadSchedule(anyNoon);
 
   for (const Record<EventInfoRef>& row : EventInfoBook::records())
     EXPECT_EQ(EventInfoBook::lookup(row->type(), row->id()), row)
@@ -128,10 +128,10 @@ TEST_F(LocalEvents, HaveRisingRewards) {
   expectRisingRewards<ArenaEventBook>();
   expectRisingRewards<ArenaGuildEventBook>();
   for (const auto& arena : ArenaGuildEventBook::records())
-    expectRisingTiers(arena->name(), arena->guildPointRewards());
+    expectRisingTiers(arena->name() + ", for guilds", arena->guildPointRewards());
   for (const auto& battlefield : BattlefieldEventBook::records()) {
-    expectRisingTiers("battlefield", battlefield->points());
-    expectRisingTiers("battlefield", battlefield->personal());
+    expectRisingTiers("battlefield, for guilds", battlefield->points());
+    expectRisingTiers("battlefield, for players", battlefield->personal());
   }
 }
 
@@ -170,10 +170,10 @@ void expectEventOfEveryType() {
   }
 }
 
-// Players can't enter an event in its last ten minutes. The next one must have begun by then.
+// Players can't enter an event in its last ten minutes, so events must overlap.
 TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
   for (int day = 0; day < 30; ++day) {
-    const double noon = anyDate + day * DAY, midnight = noon + DAY / 2;
+    const double noon = anyNoon + day * DAY, midnight = noon + DAY / 2;
     for (double time : {noon, midnight - 5 * MINUTE, midnight - 1, midnight + 1}) {
       SCOPED_TRACE(localserver::dateText(time));
       loadSchedule(time);
@@ -182,10 +182,10 @@ TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
   }
 }
 
-// Otherwise, players would start a run with their points from the previous one.
+// If a run had the id of the previous one, players would start it with their old points.
 TEST_F(LocalEvents, HaveNewIdForEachRun) {
   for (int type : {GAUNTLET, TITANS, ARENA, GUILD_ARENA}) {
-    loadSchedule(anyDate);
+    loadSchedule(anyNoon);
     const int id = EventInfoBook::getCurrentEventInfoRef(type)->id();
     const double nextStart = EventInfoBook::getNextEventInfoRef(type)->startDate();
 

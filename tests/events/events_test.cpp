@@ -255,7 +255,7 @@ TEST_F(BattlefieldUnits, AreSkippedIfPetIsUnknown) {
   Project::WARNINGS.clear();
 
   load<BattlefieldUnitBook>("BattlefieldUnitBook.xml",
-                            "<x><units><unit id='99' type='titan'/></units></x>");
+                            "<x><units><unit id='99' type='troop'/></units></x>");
 
   EXPECT_EQ(BattlefieldUnitBook::records().size(), 0);
   EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("99")));

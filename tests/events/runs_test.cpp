@@ -26,10 +26,18 @@ struct EventRuns : EventServer {
     server->data.put("EventInfoBook.xml", "<x><events><type id='pvp'><event " + attributes + ">" +
                                               gauntlet.fee + "</event></type></events></x>");
   }
+  void scheduleDungeons(const std::string& events) {
+    server->data.put("EventInfoBook.xml",
+                     "<x><events><type id='dailydungeon'>" + events + "</type></events></x>");
+  }
   void addToCatalogue(int event) {
     replaceInData("PvPEventBook.xml", "<events>",
                   "<events><event id='" + std::to_string(event) + "'/>");
   }
+  // Commands that set the clock
+  static constexpr const char *SATURDAY_NOON = "clock 2026-12-26 12:00:00",
+                              *SUNDAY_NOON = "clock 2026-12-27 12:00:00";
+
   // Returns the id of the current gauntlet in the catalogue.
   int currentEvent() { return run(GAUNTLET).definition().attribute("id").as_int(); }
 };
@@ -40,16 +48,21 @@ TEST_F(EventRuns, AcceptAmericanDates) {
 }
 
 TEST_F(EventRuns, OfDungeonsDependOnWeekday) {
-  server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
-      <event id="3" dayOfWeek="SATURDAY"/>
-      <event id="4" dayOfWeek="funday"/>
-    </type></events></x>)");
+  scheduleDungeons("<event id='3' dayOfWeek='SATURDAY'/><event id='4' dayOfWeek='sunday'/>");
 
-  tellServer("clock 2026-12-26 12:00:00");  // a Saturday
+  tellServer(SATURDAY_NOON);
   EXPECT_EQ(run(DUNGEON).id(), 3);
 
-  tellServer("clock 2026-12-27 12:00:00");  // a Sunday
-  EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
+  tellServer(SUNDAY_NOON);
+  EXPECT_EQ(run(DUNGEON).id(), 4);
+}
+
+TEST_F(EventRuns, OfDungeonsWithUnknownWeekdayAreOnSundays) {
+  scheduleDungeons("<event id='5' dayOfWeek='funday'/>");
+
+  tellServer(SUNDAY_NOON);
+
+  EXPECT_EQ(run(DUNGEON).id(), 5);
 }
 
 // The end and the fee of an event are fixed when it starts, so both must be valid by then.
@@ -98,7 +111,7 @@ TEST_F(EventRuns, KeepTheirFeeIfScheduleChanges) {
 
 TEST_F(EventRuns, KeepTheirEndIfScheduleChanges) {
   schedule({.end = "2026-12-28T00:00:00Z"});
-  setStanding(GAUNTLET, EVENT_POINTS, 100);
+  setStanding(GAUNTLET, EVENT_POINTS, 100);  // begins the run
 
   schedule({.end = "2026-12-30T00:00:00Z"});
   tellServer("clock 2026-12-28 00:00:01");
@@ -119,16 +132,14 @@ struct EndOfGauntlet : EventServer {
     letServerPay();
   }
 
-  // Lets the server choose an opponent. Returns the points for a victory.
-  int meetOpponent() {
-    return ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
-  }
+  // Lets the server choose an opponent, and returns its offer.
+  ServerObject meetOpponent() { return ask(EventDALC::EVENT_ENTER, GAUNTLET); }
 };
 
 // Players have another ten minutes to begin their last fight.
 TEST_F(EndOfGauntlet, LastFightCountsForOldRun) {
   const EventRun oldRun = run(GAUNTLET);
-  const int pointsForVictory = meetOpponent();
+  const int pointsForVictory = meetOpponent().getInteger(PVP_PLAYER_WIN_POINTS);
   skipToNextRun();
 
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
@@ -139,7 +150,7 @@ TEST_F(EndOfGauntlet, LastFightCountsForOldRun) {
 }
 
 TEST_F(EndOfGauntlet, RewardWaitsForLongBattle) {
-  const int pointsForVictory = meetOpponent();
+  const int pointsForVictory = meetOpponent().getInteger(PVP_PLAYER_WIN_POINTS);
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
   skipToPayment();
   EXPECT_THAT(mail(), IsEmpty()) << "the player is still fighting";

@@ -85,6 +85,8 @@ TEST_F(ArenaSchedule, CanIncludeAllTypes) {
 
 // The current date is Wednesday, May 1, 2024.
 struct DungeonSchedule : testing::Test {
+  enum { SUNDAY = 1, MONDAY, WEDNESDAY = 4, SATURDAY = 7 };  // ids of the dungeons of these days
+
   DungeonSchedule() {
     setNow("2024-05-01T15:00:00Z");
     loadSchedule(R"(<type id="dailydungeon">
@@ -96,45 +98,48 @@ struct DungeonSchedule : testing::Test {
   }
   ~DungeonSchedule() override { setTimeZone("UTC"); }
 
+  static int currentDungeon() { return idOf(EventInfoBook::getCurrentEventInfoRef(DUNGEON)); }
   static void setTimeZone(const char* zone) {
     setenv("TZ", zone, 1);
     tzset();
   }
 };
 
-// Today is Wednesday, May 1. Dungeons close ten seconds before midnight.
-TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
-  constexpr int MONDAY = 2, WEDNESDAY = 4;
+// Dungeons close ten seconds before midnight.
+TEST_F(DungeonSchedule, OpensDungeonOnNextMatchingWeekday) {
+  const Record<EventInfoRef> ofMondays = EventInfoBook::lookup(DUNGEON, MONDAY);
 
-  const Record<EventInfoRef> monday = EventInfoBook::lookup(DUNGEON, MONDAY);
-  EXPECT_EQ(monday->startDate(), Util::parseDate("2024-05-06T00:00:00Z"));
-  EXPECT_EQ(monday->endDate(), Util::parseDate("2024-05-06T23:59:50Z"));
+  EXPECT_EQ(ofMondays->startDate(), Util::parseDate("2024-05-06T00:00:00Z"));
+  EXPECT_EQ(ofMondays->endDate(), Util::parseDate("2024-05-06T23:59:50Z"));
+}
 
-  const Record<EventInfoRef> wednesday = EventInfoBook::lookup(DUNGEON, WEDNESDAY);
-  EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z"));
+TEST_F(DungeonSchedule, HasOpenedDungeonOfToday) {
+  const Record<EventInfoRef> ofWednesdays = EventInfoBook::lookup(DUNGEON, WEDNESDAY);
+
+  EXPECT_EQ(ofWednesdays->startDate(), Util::parseDate("2024-05-01T00:00:00Z"));
 }
 
 // The weekday counts in UTC, wherever the player is.
 TEST_F(DungeonSchedule, IsSameInAllTimeZones) {
-  constexpr int saturday = 7, sunday = 1, monday = 2;
-
   setTimeZone("<+14>-14");  // 14 hours ahead, where it is Sunday already
   setNow("2024-05-04T23:30:00Z");
-  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, saturday, sunday));
+  EXPECT_EQ(currentDungeon(), SATURDAY);
 
   setTimeZone("<-11>11");  // 11 hours behind, where it is still Saturday
   setNow("2024-05-05T00:30:00Z");
-  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(saturday, sunday, monday));
+  EXPECT_EQ(currentDungeon(), SUNDAY);
 }
 
+// There is no dungeon on Fridays.
 TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
-  setNow("2024-05-04T23:30:00-0700");  // already Sunday in UTC
-  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(7, 1, 2));
+  setNow("2024-05-04T12:00:00Z");  // a Saturday
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, SATURDAY, SUNDAY));
 
-  setNow("2024-05-04T12:00:00Z");
-  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, 7, 1));
+  setNow("2024-05-05T12:00:00Z");
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(SATURDAY, SUNDAY, MONDAY));
 }
 
+// Part of every event, because events without a banner are skipped.
 constexpr const char* BANNER = "<banner><text/><image src='a.png'/></banner>";
 
 // Loads a schedule that contains only this arena.
@@ -194,7 +199,8 @@ TEST(Schedule, FindsNoEventForUnknownId) {
   EXPECT_FALSE(EventInfoBook::lookupEvent(arenaWith(BANNER, "eventID='8'")));
 }
 
-TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
+// The event starts at noon, and is announced 90 seconds before.
+TEST(Schedule, AnnouncesMainEventBeforeItsStart) {
   loadSchedule(R"(<type id="arena"><event id="1" mainEventMin="1.5"
       startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/></type>)");
   const Record<EventInfoRef> event = EventInfoBook::lookup(ARENA, 1);

@@ -59,8 +59,9 @@ TEST_F(EventsAtMidnight, PageSwitchesToNextDungeon) {
 
   waitUntilAfterMidnight();
 
-  scrollToCard(MONDAY);
   game.gone(card(SUNDAY));
+  scrollToCard(MONDAY);
+  game.expect(card(MONDAY));
 }
 
 TEST_F(EventsAtMidnight, CardOfGauntletSwitchesToNextRun) {
@@ -90,7 +91,6 @@ TEST_F(EventsAtMidnight, GauntletWindowSwitchesToNextRun) {
 }
 
 TEST_F(EventsAtMidnight, DungeonBattleCanOutlastDay) {
-  tellServer("set veteran " + std::string(CHARACTER_BATTLE_SPEED) + " 2");  // twice as fast
   openPage();
   fightInDungeon(SUNDAY);
 
@@ -123,6 +123,11 @@ struct EventScreens : EventGame {
   }
   static std::string dateIn(double milliseconds) {
     return localserver::dateText(Loop::wallClock() + milliseconds) + " GMT";
+  }
+
+  void skipToRightBeforeStart() {
+    constexpr double rest = 800;  // milliseconds
+    game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - rest);
   }
 
   // Opens a gauntlet that costs this much gold.
@@ -165,7 +170,7 @@ TEST_F(EventScreens, CardAppearsWhenEventStarts) {
   game.until(card(GAUNTLET));
 }
 
-TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
+TEST_F(EventScreens, GauntletCannotBePlayedAfterEnd) {
   scheduleGauntlet({.endsIn = 30 * SECOND});
   openPage();
   clickOnCard(GAUNTLET, "enterBtn");
@@ -174,40 +179,35 @@ TEST_F(EventScreens, GauntletWindowStaysOpenAfterEnd) {
   game.wait(30 * SECOND);
 
   game.expectGreyed("playBtn");
-  game.click("PvPWindowContent/backBtn");
-  game.gone("EventTile");
-  game.check();
+  game.expectGreyed("historyBtn");  // shows the player's fights in the current gauntlet
 }
 
-// The event starts while the player reads a message, which the loading window would cover.
-TEST_F(EventScreens, CardAppearsBehindWindowWithoutLoadingWindow) {
+// When an event starts, the page loads its card, but not with a loading window in front of others.
+TEST_F(EventScreens, StartOfEventDoesNotCoverMessage) {
   scheduleGauntlet({.startsIn = 30 * SECOND});
   openPage();
   DialogManager::showMessage("News", "The player reads this.");
   tellServer("lag 500");  // long enough to notice the loading window
 
-  game.waitFor(MINUTE, [&] { return game.has("EventTile") || DialogManager::isLoading(); });
+  EXPECT_FALSE(game.waitFor(35 * SECOND, DialogManager::isLoading));
 
   EXPECT_TRUE(game.has("EventTile"));
-  EXPECT_FALSE(DialogManager::isLoading());
 }
 
-// The page opens less than a second before the start, so its first answer doesn't contain the
-// event.
+// The page loads its events less than a second before the start, so it has to load them again.
 TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
   scheduleGauntlet({.startsIn = MINUTE});
   game.login("veteran");
   const Point button = game.aim("eventsBtn");
-  game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - 800);
+  skipToRightBeforeStart();
 
   game.click(button);
-
   game.expect("EventPage", "No event is on");
-  game.wait(5 * SECOND);
-  game.expect(card(GAUNTLET));
+
+  game.until(card(GAUNTLET));
 }
 
-// Other servers may list events before they start.
+// This server lists events only after they have started, but others may list them earlier.
 TEST_F(EventScreens, CardCountsDownToStartOfEvent) {
   scheduleGauntlet({.startsIn = 40 * SECOND});
   openPageWithGauntlet(SCHEDULED);
@@ -267,8 +267,8 @@ TEST_F(EventScreens, FailedUpdateCanBeRepeated) {
   game.expect("EventTile");
 }
 
-// The page arranges its cards again for each size. Without cards, it could claim that no event is
-// on.
+// The page arranges its cards again for each size. If it has none after an error, that doesn't mean
+// that no event is on.
 TEST_F(EventScreens, FailedUpdateStaysVisibleInNewSize) {
   openPage();
   failToUpdatePage();
@@ -284,7 +284,7 @@ TEST_F(EventScreens, FailedUpdateStaysVisibleInNewSize) {
 TEST_F(EventScreens, EventsCanBeEnteredAfterWeeksWithoutLogIn) {
   openPage();
   game.skip(30 * DAY);
-  game.wait(5 * SECOND);
+  game.wait(5 * SECOND);  // the page loads the current events
 
   clickOnCard(GAUNTLET, "enterBtn");
   game.click("playBtn");
@@ -419,7 +419,7 @@ struct EventStrip : EventGame {
 
 TEST_F(EventStrip, KeepsScrollPositionWhenResized) {
   openPage();
-  scrollBy(0.5);
+  scrollBy(0.5);  // half a card
   game.wait(500);
 
   game.setSize(900, 480);

@@ -280,7 +280,7 @@ TEST_F(DungeonServer, BattleNeedsNewEntry) {
   EXPECT_NE(errorFor(EventDALC::EVENT_BATTLE, DUNGEON), 0);
 }
 
-TEST_F(DungeonServer, ChargesFeeOnlyForFirstFightOfDay) {
+TEST_F(DungeonServer, ChargesFeeOncePerDay) {
   constexpr int fee = 50;
   demandFee();
   const int gold = owned(CHARACTER_GOLD);
@@ -289,7 +289,7 @@ TEST_F(DungeonServer, ChargesFeeOnlyForFirstFightOfDay) {
   fight();
   EXPECT_EQ(owned(CHARACTER_GOLD), gold - fee);
 
-  skipWeek();
+  skipWeek();  // to the next Saturday, when this dungeon is open again
   fight();
   EXPECT_EQ(owned(CHARACTER_GOLD), gold - 2 * fee);
 }

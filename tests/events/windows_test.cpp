@@ -29,13 +29,15 @@ std::string textIn(const Sprite& sprite, const char* field) {
   return sprite.child<TextField>(field).text();
 }
 
-TEST(EventRewardRanks, AreWrittenAsPlacesOrPercentiles) {
-  const auto write = [](int place) { return std::to_string(place); };
-  EXPECT_EQ(placesOf({.min = 1, .max = 1}, write), "1");
-  EXPECT_EQ(placesOf({.min = 6, .max = 25}, write), "6-25");
-  EXPECT_EQ(placesOf({.min = ANY_VALUE.min, .max = 3}, write), "1-3");
-  EXPECT_EQ(placesOf({.min = 26, .max = ANY_VALUE.max}, write), "26+");
+TEST(EventRewardRanks, AreWrittenAsPlaces) {
+  const auto write = [](int place) { return "#" + std::to_string(place); };
+  EXPECT_EQ(placesOf({.min = 1, .max = 1}, write), "#1");
+  EXPECT_EQ(placesOf({.min = 6, .max = 25}, write), "#6-#25");
+  EXPECT_EQ(placesOf({.min = ANY_VALUE.min, .max = 3}, write), "#1-#3");
+  EXPECT_EQ(placesOf({.min = 26, .max = ANY_VALUE.max}, write), "#26+");
+}
 
+TEST(EventRewardRanks, AreWrittenAsPercentiles) {
   EXPECT_EQ(percentilesOf({.min = 1, .max = 1}), "1%");
   EXPECT_EQ(percentilesOf({.min = 51, .max = ANY_VALUE.max}), "51-100%");
 }
@@ -64,14 +66,15 @@ TEST_F(EventWindows, LeaderboardShowsRank) {
   EXPECT_EQ(shownRank(-1), "-");
 }
 
+// The server sends percentiles as negative numbers.
 TEST_F(EventWindows, LeaderboardShowsPercentile) {
   const auto shownRank = [](int percentile) {
     const LeaderboardData row{.name = "Kit", .rank = percentile};
     return textIn(*make<EventLeaderboardTile>(row, EventLeaderboardTileOptions{.percent = true}),
                   "rankTxt");
   };
-  EXPECT_EQ(shownRank(-12), "12%") << "the server sends percentiles as negative numbers";
-  EXPECT_EQ(shownRank(150), "-") << "there is no such percentile";
+  EXPECT_EQ(shownRank(-12), "12%");
+  EXPECT_EQ(shownRank(-150), "-") << "there is no such percentile";
 }
 
 // The badge for the rank in a gauntlet's leaderboard has room for three digits.
@@ -130,17 +133,21 @@ DailyDungeonEventRef dungeonWithChallenges(int count) {
   return DailyDungeonEventRef(dungeon);
 }
 
-TEST_F(EventWindows, FourthDungeonChallengeGetsScrollBarBesideRows) {
+TEST_F(EventWindows, ThreeDungeonChallengesFitWithoutScrollBar) {
   DialogManager::showDialog(make<DailyDungeonChallengesWindow>(dungeonWithChallenges(3)));
+
   game->expect("DailyDungeonChallengeTile#3");
   game->gone("RowList/ScrollBar");
-  DialogManager::clearDialogs();
+}
 
+TEST_F(EventWindows, FourDungeonChallengesHaveScrollBarBesideThem) {
   DialogManager::showDialog(make<DailyDungeonChallengesWindow>(dungeonWithChallenges(4)));
   game->expect("RowList/ScrollBar");
-  const Rect row = game->find("DailyDungeonChallengeTile").bounds(nullptr);
-  const Rect scrollBar = game->find("RowList/ScrollBar").bounds(nullptr);
-  EXPECT_LE(row.right(), scrollBar.x);
+
+  const DisplayObject* const stage = nullptr;  // the bounds are relative to it
+  const Rect challenge = game->find("DailyDungeonChallengeTile").bounds(stage);
+  const Rect scrollBar = game->find("RowList/ScrollBar").bounds(stage);
+  EXPECT_LE(challenge.right(), scrollBar.x);
 }
 
 struct ArenaWindows : EventWindows {
@@ -261,7 +268,15 @@ TEST_F(ArenaPanels, LeaderboardOmitsPlayersBelowMinimum) {
 
   game->expect("\"Ann\"");
   game->gone("\"Kit\"");
-  game->expect("labelTxt", "Not eligible");  // the player has no points
+}
+
+TEST_F(ArenaPanels, LeaderboardSaysThatPlayerWithoutPointsIsNotEligible) {
+  const auto board = make<EventRewardsLeaderboardPanel>(self);
+  show(board);
+
+  board->populateWithData({}, minimum);
+
+  game->expect("labelTxt", "Not eligible");
 }
 
 // The own row of the player is above the list, and not part of it.
