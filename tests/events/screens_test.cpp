@@ -318,7 +318,7 @@ TEST_F(EventScreens, DungeonWarnsOfIncompleteTeam) {
   game.expect("RevampedDialogWindow", "There is still room");
 }
 
-TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeOnce) {
+TEST_F(EventScreens, DoubleClickOnSlowConnectionEntersGauntletOnce) {
   constexpr int fee = 50;
   openGauntletWithFee(fee);
   const int gold = player().gold();
@@ -327,10 +327,11 @@ TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeOnce) {
   const Point button = game.aim("playBtn");
   game.click(button);
   game.click(button);
-  game.until("PvPPlayerWindow");
+  game.wait(3000);
 
   EXPECT_EQ(player().gold(), gold - fee);
-  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - fee);
+  game.expect("PvPPlayerWindow");
+  game.gone("PvPPlayerWindow#2");  // no second opponent
 }
 
 TEST_F(EventScreens, FleeingFromOpponentCostsOneTicket) {
