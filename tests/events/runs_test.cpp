@@ -114,6 +114,7 @@ TEST_F(EventRuns, KeepTheirEndIfScheduleChanges) {
   setStanding(GAUNTLET, EVENT_POINTS, 100);  // begins the run
 
   schedule({.end = "2026-12-30T00:00:00Z"});
+  run(GAUNTLET);  // lets the server read the new schedule
   tellServer("clock 2026-12-28 00:00:01");
   letServerPay();
 
