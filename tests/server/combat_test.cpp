@@ -474,7 +474,7 @@ TEST(CombatBuffs, ProtectionLastsForFullRounds) {
   EXPECT_THAT(match.letEnemiesHit(FRIEND, 1), ElementsAre(HIT_DAMAGE));
 }
 
-TEST(CombatBuffs, ProtectionLastsAsLongForPetsThatActLater) {
+TEST(CombatBuffs, ProtectionIsNotShorterForPetsThatActLater) {
   const Waves twoPets = team(knowing({"ward"}), pet());
   Match match(twoPets, twoPets);
   constexpr int hitsPerRound = 2;  // one by each enemy

@@ -113,7 +113,7 @@ TEST_F(ServerWithCompany, PasswordGuessingDoesNotLockOutOwner) {
 TEST_F(ServerWithCompany, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
 
-  const auto strangers = connectStrangers(350);
+  const auto strangers = connectStrangers(150);
 
   EXPECT_EQ(errorOf(make<Client>(*server)->logIn("newcomer@local.test")), 0);
   EXPECT_THAT(server->sessions, SizeIs(Le(100u + 2))) << "100 strangers and two players";

@@ -220,7 +220,8 @@ TEST_F(Quests, CountLevelsOfRequiredPet) {
 }
 
 TEST_F(Quests, CountFusionAndTraining) {
-  constexpr int FUSE = 1, TRAIN = 2, FUSE_OR_TRAIN_ACHIEVEMENT = 6;
+  constexpr int FUSE = 1, TRAIN = 2;
+  constexpr int FUSE_OR_TRAIN_ACHIEVEMENT = 6;  // in the game's data
   startJobs(job(FUSE, "objective='fusion' count='9'") + job(TRAIN, "objective='train' count='9'"));
   receiveCostsOfFusionAndTraining();
 
@@ -232,7 +233,8 @@ TEST_F(Quests, CountFusionAndTraining) {
 }
 
 TEST_F(Quests, CountEquippingAndUpgrading) {
-  constexpr int EQUIP = 1, UPGRADE = 2, EQUIP_OR_UPGRADE = 3, UPGRADE_ACHIEVEMENT = 7;
+  constexpr int EQUIP = 1, UPGRADE = 2, EQUIP_OR_UPGRADE = 3;
+  constexpr int UPGRADE_ACHIEVEMENT = 7;  // in the game's data
   startJobs(job(EQUIP, "objective='equip' count='9'") +
             job(UPGRADE, "objective='upgrade' count='9'") +
             job(EQUIP_OR_UPGRADE, "objective='equiporupgrade' count='9'"));

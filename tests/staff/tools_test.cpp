@@ -97,7 +97,8 @@ TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
   openConsole();
   game.click("uploadBtn");
 
-  for (const std::string extraContent : {"<consumable id='4'/>", "id='4'/>"}) {
+  const std::string secondElement = "<consumable id='4'/>", restOfElement = "id='4'/>";
+  for (const std::string& extraContent : {secondElement, restOfElement}) {
     addFile(saveBook("<data/>\n" + extraContent));
     dismiss("not properly formatted");
   }
