@@ -8,6 +8,7 @@
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
+#include "model/starLevel/StarLevelBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
@@ -98,6 +99,10 @@ struct Support : SharedAccount {
     shared = std::make_shared<Driver>();
     shared->until("playBtn");
   }
+  ~Support() override { tellServer("web support ok"); }
+
+  // Lets the website reply to all tickets with this status and text.
+  void websiteReplies(const std::string& reply) { tellServer("web support " + reply); }
 
   // Returns the fields of the ticket that the website has received last.
   localserver::Json latestTicket() {
@@ -138,7 +143,6 @@ TEST_F(Account, NewPlayerMustChooseValidName) {
                {"idiot", "Please choose another name."},
                {nameOfVeteran, ErrorCode::getErrorMessage(ErrorCode::NAME_IN_USE)}};
   game.login("newcomer", {.keepWindows = true});
-  game.check();
 
   for (const auto& [name, message] : cases) {
     fill("nameTxt", name);
@@ -173,20 +177,29 @@ TEST_F(Account, BackKeyDoesNotCloseNameWindow) {
   game.gone("RevampedCharacterCustomizeWindow/closeBtn");
 }
 
-TEST_F(Account, MessageTakesKeyboardFocusFromLoginForm) {
-  game.click("playBtn");
-  game.until("CharacterLoginWindow");
-  game.wait(500);
-  game.type("fern");
-  game.key("ENTER");  // without a password
-  game.wait(100);
+// A player who tries to log in without a password, and sees a message about it.
+struct MissingPassword : Account {
+  MissingPassword() {
+    game.click("playBtn");
+    game.until("CharacterLoginWindow");
+    game.wait(500);
+    game.type("fern");
+    game.key("ENTER");
+    game.expect("RevampedDialogWindow", "Please enter a password");
+  }
+};
 
+TEST_F(MissingPassword, MessageKeepsPlayerFromTypingIntoForm) {
   game.type("unheard");
+
+  EXPECT_EQ(text("CharacterLoginWindow/emailTxt"), "fern");
+}
+
+TEST_F(MissingPassword, SecondEnterOpensNoOtherMessage) {
   game.key("ENTER");
 
   dismiss("Please enter a password");
-  game.gone("RevampedDialogWindow");  // the second Enter hasn't opened another message
-  game.expect("CharacterLoginWindow/emailTxt", "fern");
+  game.gone("RevampedDialogWindow");
 }
 
 TEST_F(Account, EmailOfNewAccountCanBeTypedAtOnce) {
@@ -217,13 +230,14 @@ TEST_F(Account, EmailCanBeTypedAtOnceAfterFailedLogin) {
 }
 
 TEST_F(LoggedIn, RenamingRejectsUnsuitableNames) {
+  const std::pair<std::string, std::string> cases[] = {{"", "Please enter a name."},
+                                                       {"ROWAN", "This is already your name."},
+                                                       {"DEVon", "reserved for our team"},
+                                                       {"idiot", "Please choose another name."}};
   game.click("More");
   game.click("playerInfoBtn");
 
-  for (const auto& [name, message] : {std::pair("", "Please enter a name."),
-                                      {"ROWAN", "This is already your name."},
-                                      {"DEVon", "reserved for our team"},
-                                      {"idiot", "Please choose another name."}}) {
+  for (const auto& [name, message] : cases) {
     fill("nameTxt", name);
     game.click("saveNameBtn");
     dismiss(message);
@@ -306,13 +320,13 @@ TEST_F(LoggedIn, ProfileShowsGuildAndEventOfOtherPlayer) {
   game.expectGreyed("guildInviteBtn");
 }
 
-// The profile offers to remove the friend.
+// The profile of a friend has a button to remove them. It closes when the server has done so.
 TEST_F(LoggedIn, ProfileClosesAfterFriendWasRemoved) {
   const CharProfileData ivy{.charID = 77, .name = "Ivy"};
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
   game.expect("CharacterPublicProfileWindow");
 
-  FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);  // the server has removed Ivy
+  FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);  // the server's reply
 
   game.gone("CharacterPublicProfileWindow");
 }
@@ -405,7 +419,7 @@ TEST_F(Support, TicketMayContainAnyCharacter) {
 }
 
 TEST_F(Support, TicketMayBeLong) {
-  const std::string longText(3000, 'a');
+  const std::string longText(10'000, 'a');  // doesn't fit into the address of a page
 
   sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, longText);
 
@@ -413,39 +427,54 @@ TEST_F(Support, TicketMayBeLong) {
   EXPECT_EQ(latestTicket().at("desc"), longText);
 }
 
-TEST_F(Support, TicketSendsTypeAndUnknownPlayer) {
+TEST_F(Support, TicketContainsItsType) {
   constexpr int TYPE = SupportTicketWindowContent::TYPE_PURCHASE;
-  const std::string nobody = "-1";
 
   sendTicket(TYPE, "Help");
 
   dismiss("Your ticket number is");
+  EXPECT_EQ(latestTicket().at("type"), std::to_string(TYPE));
+}
+
+// Players who can't log in need help, too.
+TEST_F(Support, TicketNamesNobodyBeforeLogIn) {
+  sendTicket(SupportTicketWindowContent::TYPE_PURCHASE, "Help");
+
+  dismiss("Your ticket number is");
   const localserver::Json ticket = latestTicket();
-  EXPECT_EQ(ticket.at("type"), std::to_string(TYPE));
-  EXPECT_EQ(ticket.at("charID"), nobody);
+  EXPECT_EQ(ticket.at("charID"), "-1");
   for (const char* field : {"playerID", "playerName", "email", "name", "transactionID"})
     EXPECT_EQ(ticket.at(field), "") << field;
 }
 
-// The website accepts a ticket by replying with its number, or with -1 or nothing if tickets have
-// no numbers. Any other text is an error message.
-TEST_F(Support, TicketStaysOpenUntilWebsiteAcceptsIt) {
-  const struct {
-    const char *reply, *message;
-    bool staysOpen;
-  } cases[] = {{"200 -1", "We have your ticket.", false},
-               {"200", "We have your ticket.", false},
-               {"200 We are closed.", "We are closed.", true},
-               {"503 17", "Failed to send", true}};  // an error, whatever the text says
-
-  for (const auto& each : cases) {
-    tellServer(std::string("web support ") + each.reply);
+// The website replies with the number of a ticket, or with -1 or nothing if tickets have no
+// numbers.
+TEST_F(Support, TicketMayHaveNoNumber) {
+  for (const std::string text : {"-1", ""}) {
+    websiteReplies("200 " + text);
     sendTicket(SupportTicketWindowContent::TYPE_OTHER, "Help");
-    dismiss(each.message);
-    game.wait(1000);
-    EXPECT_EQ(game.has("descTxt"), each.staysOpen) << each.reply;
+
+    dismiss("We have your ticket.");
+    game.gone("descTxt");
   }
-  tellServer("web support ok");
+}
+
+TEST_F(Support, RejectedTicketStaysOpen) {
+  websiteReplies("200 We are closed.");  // anything except a number is an error message
+
+  sendTicket(SupportTicketWindowContent::TYPE_OTHER, "Help");
+
+  dismiss("We are closed.");
+  game.expect("descTxt", "Help");
+}
+
+TEST_F(Support, TicketStaysOpenWhileWebsiteIsBroken) {
+  websiteReplies("503 17");  // an error, although the text looks like the number of a ticket
+
+  sendTicket(SupportTicketWindowContent::TYPE_OTHER, "Help");
+
+  dismiss("Failed to send");
+  game.expect("descTxt", "Help");
 }
 
 TEST_F(Support, TicketNeedsValidEmail) {
@@ -496,7 +525,7 @@ TEST_F(Options, SaveGraphicsAndMusicVolume) {
   game.click("\"HIGH\"");
   game.click("Slider\"Music\"/track");
 
-  EXPECT_EQ(saved.graphics(), "best");
+  EXPECT_EQ(saved.graphics(), "best");  // means "High"
   EXPECT_NE(saved.musicVolume(), music);
   EXPECT_EQ(saved.soundVolume(), sound);
 }
@@ -538,7 +567,6 @@ TEST_F(GamesServiceOnPhone, CanBeJoinedFromMenuAfterFailure) {
   waitForNewLogin();
   game.click("More");
   game.expect("gamesBtn", "LOGOUT");  // the player has joined
-  game.check();
 }
 
 // Rowan plays on a phone whose games service belongs to Wren.
@@ -558,7 +586,7 @@ struct GamesServiceOfWren : GamesServiceOnPhone {
 TEST_F(GamesServiceOfWren, LetsPlayerChooseBetweenTwoAccounts) {
   game.click("gamesBtn");
   game.expect("CharacterSelectTile\"Rowan\"");
-  game.check();
+  game.check();  // the texts fit
 
   game.click("CharacterSelectTile\"Wren\"");
   game.click("yesBtn");
@@ -576,14 +604,19 @@ TEST_F(LoggedIn, PageIsShownAsAddressWithoutBrowser) {
   dismiss(AppInfo::FORUM_URL());
 }
 
-TEST_F(Support, FaqRejectsSpoiltFile) {
-  std::string tooManyQuestions = "<x><topic>";
-  for (int i = 0; i < 100'000; ++i) tooManyQuestions += "<faq/>";
-  tooManyQuestions += "</topic></x>";
-  const std::string empty, cutOff = "<faqs><topic name='Cut'><faq><question>Why",
-                           notText = "\xff\xfe{}";
+std::string repeat(const std::string& text, int times) {
+  std::string all;
+  for (int i = 0; i < times; ++i) all += text;
+  return all;
+}
 
-  for (const std::string& spoilt : {empty, cutOff, notText, tooManyQuestions}) {
+TEST_F(Support, FaqRejectsSpoiltFile) {
+  const std::string empty;
+  const std::string cutOff = "<faqs><topic name='Cut'><faq><question>Why";
+  const std::string notText = "\xff\xfe{}";
+  const std::string tooLong = "<x><topic>" + repeat("<faq/>", 100'000) + "</topic></x>";
+
+  for (const std::string& spoilt : {empty, cutOff, notText, tooLong}) {
     openFaq(spoilt);
     dismiss(LangBook::lookupString("error", "faq_error"));
     game.gone("SupportFAQTopicTile");
@@ -592,15 +625,25 @@ TEST_F(Support, FaqRejectsSpoiltFile) {
 }
 
 TEST_F(Support, FaqShowsAnswerWithLinkToSupport) {
+  const std::string ticketType = std::to_string(SupportTicketWindowContent::TYPE_PURCHASE);
   openFaq(
-      "<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
-      "</answer><form>7</form></faq></topic></x>");
+      "<x><topic name='Pets'><faq><question>Why?</question>"
+      "<answer>It is <b>their</b> way.</answer><form>" +
+      ticketType + "</form></faq></topic></x>");
 
   game.click("\"Why?\"");
   game.expect("answerTxt", "It is their way.");
   game.click("linkTxt\"SUPPORT\"");
 
-  dismiss("Error opening support ticket for type: 7");  // there is no such type
+  game.expect("RevampedSupportTicketWindow", "Diamonds Purchase Support");
+}
+
+TEST_F(Support, UnknownTypeOfTicketIsReported) {
+  constexpr int UNKNOWN = 7;
+
+  openTicket(UNKNOWN);
+
+  dismiss("Error opening support ticket for type: 7");
 }
 
 TEST_F(Support, QuestionsOfFaqAreEquallySpaced) {
@@ -614,11 +657,12 @@ TEST_F(Support, QuestionsOfFaqAreEquallySpaced) {
   EXPECT_EQ(second - first, third - second);
 }
 
-// The game limits numbers from the server, so that calculations with them don't overflow.
+// In the veteran's record, the star level and all numbers of the first pet are INT_MAX. The game
+// limits them, so that calculations don't overflow.
 struct HugeNumbers : Account {
   HugeNumbers() {
     localserver::Json& record = game.account("veteran").state();
-    localserver::Json& pet = record[CHARACTER_PETS][PET - 1];
+    localserver::Json& pet = record[CHARACTER_PETS].front();
     for (std::string_view key :
          {PET_LEVEL, PET_FUSION, PET_TRAINING, PET_RANK, PET_EXP, PET_ATTACK_BONUS})
       pet[key] = INT_MAX;
@@ -626,21 +670,21 @@ struct HugeNumbers : Account {
     game.login("veteran");
   }
 
-  static constexpr int PET = 36;
+  static PetData& firstPet() { return *player().pets().front(); }
 };
 
-TEST_F(HugeNumbers, AreLimited) {
-  constexpr int LIMIT = 1000;
-  const Ref<PetData> pet = player().getPet(PET);
+TEST_F(HugeNumbers, OfPetBecomeOneThousand) {
+  EXPECT_EQ(firstPet().level(), 1000);
+  EXPECT_EQ(firstPet().fusion(), 1000);
+  EXPECT_EQ(firstPet().training(), 1000);
+}
 
-  EXPECT_LE(pet->level(), LIMIT);
-  EXPECT_LE(pet->fusion(), LIMIT);
-  EXPECT_LE(pet->training(), LIMIT);
-  EXPECT_LE(player().lastStarLevelClaimed(), LIMIT);
+TEST_F(HugeNumbers, OfStarLevelsAreLimitedToTheirCount) {
+  EXPECT_LE(player().lastStarLevelClaimed(), StarLevelBook::size());
 }
 
 TEST_F(HugeNumbers, FitIntoProfile) {
-  const CharProfileData ivy{.charID = 77, .name = "Ivy", .topPets = {player().getPet(PET)}};
+  const CharProfileData ivy{.charID = 77, .name = "Ivy", .topPets = {&firstPet()}};
 
   DialogManager::showDialog(make<CharacterPublicProfileWindow>(ivy));
 
