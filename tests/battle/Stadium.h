@@ -88,8 +88,11 @@ struct Stadium : PlayTest {
     for (const auto& pet : screen().plugin().getTargets(query)) names.push_back(pet->name);
     return names;
   }
-  // Returns the times at which the pet's figure turns white, until the game has shown all actions.
-  std::vector<double> recordFlashes(const BattlePet& pet) {
+  // Sends these actions to the game, and returns the times at which the pet's figure turns white.
+  std::vector<double> flashesDuring(const std::vector<Json>& actions, const BattlePet& pet) {
+    room->send({{MESSAGE_LIST, actions}});
+    game.wait(1);  // the game receives the actions
+
     std::vector<double> times;
     bool wasWhite = false;
     while (!screen().plugin().isIdle()) {
@@ -159,9 +162,8 @@ struct Stadium : PlayTest {
     return {{EVENT_ID, id}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
   }
 
-  // Return the messages that start a battle of each type. Some events have result windows of their
-  // own.
-  std::vector<Json> battlesWithVictoryWindow() {
+  // Returns the message that starts a battle, for each type that the server offers.
+  std::vector<Json> allBattles() {
     return {nodeBattle(),
             battleMessage(BattleType::TYPE_PVP_LIVE),
             raidBattle(),
@@ -171,6 +173,7 @@ struct Stadium : PlayTest {
             eventBattle(BattleType::TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_DAILY_DUNGEON),
             eventBattle(BattleType::TYPE_BOSS_PVP, EventRef::EVENT_TYPE_BOSS_PVP)};
   }
+  // Does the same for further types, which the game knows but the server doesn't offer yet.
   std::vector<Json> battlesWithoutVictoryWindow() {
     const Json place{{BATTLEFIELD_BATTLE_AREA_ID, 1}, {BATTLEFIELD_BATTLE_DIFFICULTY_ID, 1}};
     return {battleMessage(BattleType::TYPE_BATTLEFIELD, place),
@@ -255,11 +258,29 @@ struct Stadium : PlayTest {
     return action(BattleAction::PET_ADD, std::move(pet));
   }
 
+  // Returns actions that refer to unknown sides, pets, skills, buffs and effects.
+  std::vector<Json> actionsWithUnknownIds() {
+    constexpr int unknown = 9999;
+    Json unknownPet = pet(THIRD);
+    unknownPet[PET_ID] = unknown;
+    const Json unknownBuff{
+        {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
+    return {addPet(ENEMY, unknownPet),
+            hit(Side(unknown), FIRST),
+            hit(ENEMY, unknown),
+            petAction(BattleAction::FX, OWN, FIRST, {{BATTLE_FX, unknown}}),
+            petAction(BattleAction::SKILL, OWN, FIRST, {{BATTLE_SKILL_ID, unknown}}),
+            petAction(BattleAction::BUFF_ADD, OWN, FIRST, unknownBuff),
+            removeBuff(OWN, FIRST, unknown),
+            turnOf(unknown)};
+  }
+
   static Json turnOf(int side, int pet = 0) {
     return action(BattleAction::CURRENT_PLAYER,
                   {{BATTLE_CURRENT_PLAYER_INDEX, side}, {BATTLE_CURRENT_PET_INDEX, pet}});
   }
   static Json nextWave() { return action(BattleAction::ADVANCE_WAVE); }
+  // The player's team has lost, but can be revived for diamonds.
   static Json reviveOffer() {
     return action(BattleAction::REVIVE, {{BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}});
   }
@@ -289,6 +310,12 @@ struct Stadium : PlayTest {
     ASSERT_TRUE(game.has("RevampedVictoryWindow"));
   }
 
+  // Returns as soon as the offer to revive the team appears. It is still transparent then.
+  void seeReviveOfferAppear() {
+    room->send({{MESSAGE_LIST, {reviveOffer()}}});
+    game.until("BattleRevivePopup");
+  }
+
   // Moves of the player
 
   // Returns the codes of all actions that the game has sent to the server.
@@ -302,6 +329,12 @@ struct Stadium : PlayTest {
   void chooseToQuit() {
     game.click("quitBtn");
     game.click("supportBtn");
+  }
+  // During a battle, F9 does the same as the back key, which exists only on some platforms.
+  void pressBackKey() { game.key("F9"); }
+  void openProfileOf(const std::string& name) {
+    const Json& state = game.account(name).state();
+    DialogManager::showPublicProfileByPlayerID(state.at(CHARACTER_PLAYER_ID));
   }
   // Clicks where the object is, even if it is covered, greyed out or still moving.
   void clickAnyway(const std::string& path) { game.click(game.find(path).toGlobal({})); }

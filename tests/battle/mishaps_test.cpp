@@ -84,6 +84,21 @@ struct WholeBattle : SharedServer {
     game.until("nextBtn");
     game.wait(1000);
   }
+  // Pauses the battle and gives up. In the options of a battle, the support button quits.
+  void quitBattle() {
+    game.click("quitBtn");
+    game.click("supportBtn");
+    game.click("yesBtn");
+    game.until("RevampedDefeatWindow");
+  }
+  // Closes the victory window before the pets appear in it, which is possible with the back key.
+  void skipVictoryWindow() {
+    dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
+  }
+  void takeAllDiamonds() {
+    game.account("veteran").state()[CHARACTER_CREDITS] = 0;  // on the server
+    player().setCredits(0);                                  // in the game
+  }
   // Plays until the team has lost, and the game offers to revive it for diamonds.
   void loseBattle() {
     startBattle({.isle = 2, .difficulty = HARD, .node = 6});
@@ -146,15 +161,19 @@ struct NewSkills : WholeBattle {
     for (int pet : team) bringToNextLevel(pet);
     WholeBattle::SetUp();
   }
+  // Returns when a window announces the first skill. The victory window below can be closed then.
+  void winBattle() {
+    startBattle();
+    game.click("autoPlayBtn");
+    game.until("RevampedPetSkillUnlockWindow");
+    game.wait(3000);
+  }
 };
 
-// The second click of a double click hits the button below, which would leave the battle.
+// The second click of a double click hits the victory window below, and must not close it.
 TEST_F(NewSkills, AreAllAnnouncedDespiteDoubleClick) {
-  startBattle();
-  game.click("autoPlayBtn");
-  game.until("RevampedPetSkillUnlockWindow");
-  game.wait(3000);
-  const Point buttonBelow = game.find("nextBtn").toGlobal({});
+  winBattle();
+  const Point buttonBelow = game.find("RevampedVictoryWindow/nextBtn").toGlobal({});
 
   game.click("RevampedPetSkillUnlockWindow/closeBtn");
   game.click(buttonBelow);
@@ -180,37 +199,34 @@ TEST_F(WholeBattle, VictoryWithFewerStarsMatchesServer) {
   expectServerToAgree();
 }
 
-TEST_F(WholeBattle, QuitBattleMatchesServer) {
+TEST_F(WholeBattle, GameAndServerAgreeAfterQuitting) {
   startBattle();
   game.click("ability0");
   game.wait(9000);  // the enemies have their turns
 
-  game.click("quitBtn");     // pauses the battle
-  game.click("supportBtn");  // quits, because that is this button's purpose during a battle
-  game.click("yesBtn");
-
-  game.until("RevampedDefeatWindow");
-  expectServerToAgree();
-}
-
-TEST_F(WholeBattle, LostTeamCanBeRevivedAndGoOn) {
-  loseBattle();
-  game.click("BattleRevivePopup/acceptBtn");
-  game.wait(3000);
-
-  autoPlay();
+  quitBattle();
 
   expectServerToAgree();
 }
 
-// With too few diamonds, the game offers to open the shop.
-TEST_F(WholeBattle, LostTeamCanStillBeRevivedAfterVisitToShop) {
+TEST_F(WholeBattle, LostTeamCanBeRevivedForDiamonds) {
   loseBattle();
-  game.account("veteran").state()[CHARACTER_CREDITS] = 0;
-  player().setCredits(0);
+  const int diamonds = player().credits();
 
   game.click("BattleRevivePopup/acceptBtn");
-  game.click("yesBtn");
+  game.click("autoPlayBtn");  // the battle goes on
+  game.until("nextBtn");
+
+  EXPECT_LT(player().credits(), diamonds);
+  expectServerToAgree();
+}
+
+TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
+  loseBattle();
+  takeAllDiamonds();
+
+  game.click("BattleRevivePopup/acceptBtn");
+  game.click("yesBtn");  // wants to buy diamonds
   game.click("RevampedShopPopup/closeBtn");
 
   game.expect("BattleRevivePopup");
@@ -268,7 +284,8 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
 
   EXPECT_EQ(player().gold(), gold + 2 * reward);
   EXPECT_GT(player().getPet(CINDERCUB)->exp(), exp);
-  EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(UNWON_NODE), 1);
+  EXPECT_EQ(winsInGame(UNWON_NODE), 1);
+  EXPECT_EQ(winsInGame(UNWON_NODE + 1), 1);
 }
 
 TEST_F(UnwonNodes, UnfinishedBattleDoesNotCountIfConnectionDrops) {
@@ -431,9 +448,10 @@ TEST_F(SilentHost, EndsBattleDespiteChatMessages) {
   startBattle();
   game.expect("TransitionScreen/percTxt", "0%");
 
-  for (int seconds = 0; seconds <= 60; seconds += 6) {
-    staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(seconds)}});
-    Loop::step(6000);
+  constexpr int messages = 7;  // one every ten seconds
+  for (int i = 0; i < messages; ++i) {
+    staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(i)}});
+    Loop::step(10'000);
   }
 
   game.expect("RevampedDialogWindow", "disconnected");
@@ -467,13 +485,14 @@ TEST_F(WholeBattle, ExperienceIsKeptIfItCannotBeShared) {
   expectServerToAgree();
 }
 
-// The game has only just asked the server to share the experience when the window closes.
+// The victory window shares the experience among the pets. This is enough for Dribblefin's next
+// level.
 TEST_F(WholeBattle, PetReachesNextLevelEvenIfVictoryWindowClosesAtOnce) {
   startBattle();
   game.click("autoPlayBtn");
   game.until("RevampedVictoryWindow");
 
-  dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();  // closes it at once
+  skipVictoryWindow();
   game.untilGone("BattleScreen");
 
   EXPECT_EQ(player().getPet(DRIBBLEFIN)->level(), NEXT_LEVEL);

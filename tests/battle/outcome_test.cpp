@@ -68,6 +68,8 @@ TEST_F(Stadium, UnansweredMoveEndsSession) {
   game.wait(ServerPlugin::TIMEOUT - 1000);
   EXPECT_TRUE(game.has("BattleScreen"));
 
+  game.wait(2000);
+  EXPECT_FALSE(game.has("BattleScreen"));
   game.expect("RevampedDialogWindow", "disconnected");
 }
 
@@ -91,8 +93,9 @@ TEST_F(Stadium, LongTurnsDoNotEndSession) {
 TEST_F(Stadium, BackKeyClosesLogWithoutPausing) {
   startNodeBattle();
   game.click("logBtn");
+  game.expect("BattleLog");
 
-  MenuScreen::current()->doBack();
+  pressBackKey();
 
   EXPECT_FALSE(game.has("BattleLog"));
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
@@ -102,11 +105,11 @@ TEST_F(Stadium, BackKeyPausesOnlyOnOwnTurn) {
   startNodeBattle();
 
   serverSends({turnOf(ENEMY)});
-  MenuScreen::current()->doBack();
+  pressBackKey();
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 
   serverSends({turnOf(OWN)});
-  MenuScreen::current()->doBack();
+  pressBackKey();
   EXPECT_TRUE(game.has("RevampedOptionsWindow"));
 }
 
@@ -114,7 +117,7 @@ TEST_F(Stadium, TurnThatServerPlaysCannotBePaused) {
   startNodeBattle();
   game.click("autoPlayBtn");
 
-  MenuScreen::current()->doBack();
+  pressBackKey();
 
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
@@ -143,7 +146,8 @@ TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
 }
 
-// The server doesn't answer players who concede after the end.
+// The server doesn't answer players who concede after the end. The game must not wait for an
+// answer, because it disconnects if none arrives.
 TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
   startNodeBattle();
   chooseToQuit();
@@ -157,8 +161,7 @@ TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
 
 TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
   startNodeBattle();
-  session().leaveRoom();   // as if the server had closed the battle
-  game.click("ability0");  // has no effect, because nobody receives it
+  session().leaveRoom();  // as if the server had closed the battle
 
   chooseToQuit();
   game.click("yesBtn");
@@ -183,7 +186,7 @@ TEST_F(Stadium, BackKeyDoesNotCloseReviveOffer) {
   startNodeBattle();
   serverSends({reviveOffer()});
 
-  dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
+  pressBackKey();
   game.wait(1000);
 
   EXPECT_TRUE(game.has("BattleRevivePopup"));
@@ -196,7 +199,8 @@ TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
   game.wait(ServerPlugin::TIMEOUT + 1000);
   game.click("acceptBtn");
 
-  EXPECT_EQ(moves.back().getInteger(BATTLE_REVIVE_ACTION), BattleAction::RES_BUY);
+  ASSERT_THAT(sentActions(), ElementsAre(BattleAction::REVIVE));
+  EXPECT_EQ(moves[0].getInteger(BATTLE_REVIVE_ACTION), BattleAction::RES_BUY);
 }
 
 TEST_F(Stadium, RejectedRevivalIsOfferedAgain) {
@@ -216,16 +220,16 @@ TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
 
   serverSends({faint(OWN, FIRST), faint(OWN, SECOND), battleWonBy(ENEMY)});
 
-  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::RESULTS));
-  EXPECT_TRUE(moves.back().getBoolean(BATTLE_DEAD));
+  ASSERT_THAT(sentActions(), ElementsAre(BattleAction::RESULTS));
+  EXPECT_TRUE(moves[0].getBoolean(BATTLE_DEAD));
   EXPECT_THAT(room->sessions, IsEmpty()) << "the game must leave the battle's room";
 }
 
 TEST_F(Stadium, ReviveOfferIgnoresClicksBeforeItIsVisible) {
   startNodeBattle();
-  room->send({{MESSAGE_LIST, {reviveOffer()}}});
-  game.until("BattleRevivePopup");  // it is still transparent
+  seeReviveOfferAppear();
 
+  game.wait(150);  // too short to read the offer
   clickAnyway("acceptBtn");
 
   EXPECT_THAT(moves, IsEmpty());
@@ -233,10 +237,9 @@ TEST_F(Stadium, ReviveOfferIgnoresClicksBeforeItIsVisible) {
 
 TEST_F(Stadium, ReviveOfferBlocksPauseButton) {
   startNodeBattle();
-  room->send({{MESSAGE_LIST, {reviveOffer()}}});
-  game.until("BattleRevivePopup");
+  seeReviveOfferAppear();
 
-  clickAnyway("quitBtn");
+  clickAnyway("quitBtn");  // the pause button
 
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
@@ -288,11 +291,11 @@ TEST_F(Stadium, UnsentChatMessageSurvivesVictory) {
   game.expect("RevampedChatWindow/inputTxt", "Well pl");
 }
 
-// Clicks that follow immediately are meant for what was there before.
-TEST_F(Stadium, NewVictoryWindowLetsClickThroughToProfile) {
+// The victory window opens just before the player clicks a button in the profile of another player.
+TEST_F(Stadium, NewVictoryWindowDoesNotInterceptFriendRequest) {
   Client& tansy = game.as("Tansy");
   startNodeBattle();
-  play({"profile K100005"});  // Tansy's
+  openProfileOf("Tansy");
   const Point addFriend = game.aim("addFriendBtn");
 
   winAndSeeWindowAppear();
@@ -302,31 +305,32 @@ TEST_F(Stadium, NewVictoryWindowLetsClickThroughToProfile) {
   EXPECT_TRUE(tansy.heard(FriendDALC::RECEIVE_REQUEST));
 }
 
-// After a victory, the pause button opens the victory window if it is missing, and reports an
-// error. Here, the window has just appeared.
-TEST_F(Stadium, NewVictoryWindowIsNotOpenedTwiceByPauseButton) {
+// The player wants to pause the battle when the victory window opens.
+TEST_F(Stadium, PauseButtonDoesNotSkipNewVictoryWindow) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
 
   winAndSeeWindowAppear();
   ASSERT_TRUE(game.waitFor(1000, [this] { return screen().plugin().isIdle(); }));
   game.click(pause);
+  game.wait(2000);
 
-  EXPECT_FALSE(game.has("RevampedVictoryWindow#2"));
-  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
+  EXPECT_TRUE(game.has("BattleScreen")) << "the battle ends when the player closes the window";
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
 // The end of a campaign battle
 
 // The server repeats the end of the battle after a time-out.
 TEST_F(Stadium, RepeatedVictoryCountsOnce) {
-  const int wins = firstIsle().getNodeCompleteCount(BOSS_NODE);
+  constexpr int node = 3;
+  const int wins = firstIsle().getNodeCompleteCount(node);
   const int gold = player().gold();
-  startNodeBattle(BOSS_NODE);
+  startNodeBattle(node);
 
-  serverSends({battleWonBy(OWN), results(), battleWonBy(OWN), results()}, 6000);
+  serverSends({battleWonBy(OWN), results(), battleWonBy(OWN), results()});
 
-  EXPECT_EQ(firstIsle().getNodeCompleteCount(BOSS_NODE), wins + 1);
+  EXPECT_EQ(firstIsle().getNodeCompleteCount(node), wins + 1);
   EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
 }
 
@@ -411,8 +415,8 @@ void storeStanding() {
   EventDALC::createArenaVictoryData(standing, nullptr);
 }
 
-// After a victory in the arena, a second window compares the player's rank and points with those
-// before. Here, the server sends only the rank.
+// After a victory in the arena, a second window shows how the player's rank and points have
+// changed. Here, the server doesn't send the points.
 TEST_F(Stadium, ArenaVictoryWithoutPointsSkipsSecondWindow) {
   storeStanding();
   startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
@@ -474,8 +478,8 @@ void sendTotalGold(localserver::Server& server, int total) {
              {CHARACTER_GOLD, total}});
 }
 
-// The server sends the player's total gold while the game is still showing the last hit.
-TEST_F(Stadium, RewardIsNotAddedToTotalThatIncludesIt) {
+// While the game is still showing the last hit, the server sends the player's new total gold.
+TEST_F(Stadium, RewardIsNotPaidTwiceIfTotalArrivesDuringLastHit) {
   constexpr int totalWithReward = 1'000'000;
   startNodeBattle();
 
@@ -486,14 +490,17 @@ TEST_F(Stadium, RewardIsNotAddedToTotalThatIncludesIt) {
   EXPECT_EQ(player().gold(), totalWithReward);
 }
 
-TEST_F(Stadium, GoldDoesNotOverflow) {
-  needsNewGame = true;  // afterwards, the player can't receive any more gold
+TEST_F(Stadium, HugeRewardsDoNotOverflow) {
+  needsNewGame = true;  // afterwards, the player can't receive any more rewards
   ASSERT_GT(player().gold(), 0);
+  ASSERT_GT(player().bps(), 0);
   startNodeBattle();
 
-  win(results({{BATTLE_GOLD, INT_MAX}, {BATTLE_EXP, INT_MAX}, {BATTLE_BPS, INT_MAX}}));
+  win(results({{BATTLE_GOLD, INT_MAX}, {BATTLE_BPS, INT_MAX}, {BATTLE_EXP, INT_MAX}}));
 
   EXPECT_EQ(player().gold(), INT_MAX);
+  EXPECT_EQ(player().bps(), INT_MAX);
+  EXPECT_GE(player().exp(), 0) << "the pets have received a part of it";
 }
 
 }  // namespace

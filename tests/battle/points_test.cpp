@@ -8,16 +8,17 @@ Json teamPoints(int points) {
                          {{BATTLE_PLAYER_INDEX, Stadium::OWN}, {BATTLE_POINTS, points}});
 }
 
-// In some events, a team can win and lose points during a battle.
+// In some events, a team can win and lose points during a battle. The server sends the new total,
+// and the game shows the difference.
 TEST_F(Stadium, WonAndLostPointsAppearWithTheirSign) {
-  startBattle(battleMessage(BattleType::TYPE_PVE_EVENT, eventOf(EventRef::EVENT_TYPE_PVE)));
+  startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
 
-  serverSends({teamPoints(1500)}, 500);
+  startShowing({teamPoints(1500)});
   EXPECT_EQ(text("BattleDisplayText/displayTxt"), "+1,500");
+  game.untilGone("BattleDisplayText");
 
-  game.wait(4000);  // the text disappears
-  serverSends({teamPoints(1000)}, 500);
-  EXPECT_EQ(text("BattleDisplayText/displayTxt"), "-500");
+  startShowing({teamPoints(1500 - 200)});
+  EXPECT_EQ(text("BattleDisplayText/displayTxt"), "-200");
 }
 
 }  // namespace

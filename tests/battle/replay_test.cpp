@@ -21,6 +21,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/skill/SkillTiles.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -29,6 +30,7 @@ using testing::Not;
 namespace {
 
 constexpr int MARTIAL = 2;  // an element that is strong against the player's first pet
+constexpr int NODE_WITH_ONE_WAVE = 1, NODE_WITH_THREE_WAVES = 3;
 
 TEST(ExpSplit, PetsReceiveEqualSharesUpToWhatTheyNeed) {
   EXPECT_THAT(splitExp(1000, {100, 2000, 50}), ElementsAre(100, 1000 - 100 - 50, 50));
@@ -47,24 +49,30 @@ TEST(ExpSplit, RemainderGoesToOnePetOrStaysWithPlayer) {
 
 // The start of a battle
 
-TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
-  tellServer("fight veteran 1 0 3");  // at node 3 of the first isle
-  game.until("BattleScreen");
-
+// Returns how often the condition becomes true or false during the next seconds.
+int countChanges(Driver& game, const std::function<bool()>& condition) {
   int changes = 0;
-  bool visible = false;
+  bool before = condition();
   for (int frame = 0; frame < 200; ++frame) {
     game.wait(33);
-    const bool nowVisible = !screen().abilityTiles().empty();
-    if (nowVisible != visible) ++changes;
-    visible = nowVisible;
+    const bool now = condition();
+    if (now != before) ++changes;
+    before = now;
   }
-
-  EXPECT_EQ(changes, 1);
+  return changes;
 }
 
-TEST_F(Stadium, EveryBattlePaysBeforeVictoryWindowOpens) {
-  for (const Json& battle : battlesWithVictoryWindow()) {
+TEST_F(Stadium, SkillButtonsAppearWithoutFlickering) {
+  const auto hasSkills = [this] { return !screen().abilityTiles().empty(); };
+  tellServer("fight veteran 1 0 3");  // at the third node of the first isle
+  game.until("BattleScreen");
+  ASSERT_FALSE(hasSkills());
+
+  EXPECT_EQ(countChanges(game, hasSkills), 1);
+}
+
+TEST_F(Stadium, EveryBattlePaysPlayer) {
+  for (const Json& battle : allBattles()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
     startBattle(battle);
     const int gold = player().gold();
@@ -78,12 +86,13 @@ TEST_F(Stadium, EveryBattlePaysBeforeVictoryWindowOpens) {
 }
 
 TEST_F(Stadium, EveryBattleHasBackground) {
-  for (const Json& battle : battlesWithVictoryWindow()) {
+  for (const Json& battle : allBattles()) {
     SCOPED_TRACE(battle[BATTLE_TYPE]);
 
     startBattle(battle);
 
-    EXPECT_TRUE(screen().asset());
+    const auto background = screen().asset();
+    EXPECT_TRUE(background);
   }
 }
 
@@ -101,13 +110,14 @@ TEST_F(Stadium, PauseButtonLeavesBattleWithoutVictoryWindow) {
 }
 
 // The server can start battles that the game's data files don't contain yet.
-TEST_F(Stadium, UnknownBattlesCanBePlayed) {
+TEST_F(Stadium, UnknownBattlesAppearWithoutBackground) {
   constexpr int unknownType = 77, unknownNode = 99;
   for (const Json& battle : {battleMessage(unknownType), nodeBattle(unknownNode)}) {
     startBattle(battle);
 
-    EXPECT_TRUE(game.has("BattleScreen"));
-    EXPECT_FALSE(screen().asset()) << "there is no background";
+    ASSERT_TRUE(game.has("BattleScreen"));
+    const auto background = screen().asset();
+    EXPECT_FALSE(background);
     EXPECT_THAT(game.flaws(), IsEmpty());
   }
 }
@@ -172,19 +182,19 @@ TEST_F(Stadium, NewEnemyAppearsAtOnceInBattleWithoutWaves) {
 }
 
 TEST_F(Stadium, NewBattleReplacesRunningOne) {
-  startNodeBattle(3);
+  startNodeBattle(NODE_WITH_THREE_WAVES);
   game.expect("waveNumberTxt", "1 / 3");
 
-  startNodeBattle(1);
+  startNodeBattle(NODE_WITH_ONE_WAVE);
 
   game.expect("waveNumberTxt", "1 / 1");
 }
 
 TEST_F(Stadium, NewBattleReplacesOneThatIsStillOpening) {
-  announceBattle(nodeBattle(3));
+  announceBattle(nodeBattle(NODE_WITH_THREE_WAVES));
   game.wait(900);  // the transition to the battle has begun
 
-  startNodeBattle(1);
+  startNodeBattle(NODE_WITH_ONE_WAVE);
 
   game.expect("waveNumberTxt", "1 / 1");
   EXPECT_THAT(game.flaws(), IsEmpty());
@@ -205,13 +215,14 @@ TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
 }
 
 TEST_F(Stadium, InvalidBattleDataClosesWindowsThatWaitForBattle) {
-  DialogManager::showDialog(make<GameSprite>());
+  const auto teamEditor = make<GameSprite>();  // any window will do
+  DialogManager::showDialog(teamEditor);
   DialogManager::showLoading();
 
   Json withoutSides = nodeBattle();
   withoutSides.erase(std::string(BATTLE_PLAYERS));
   startBattle(withoutSides);
-  dismiss("won't count");
+  dismiss("won't count");  // says that the battle can't be shown
 
   EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_FALSE(DialogManager::isLoading());
@@ -250,9 +261,28 @@ TEST_F(Stadium, ImpatientClicksOnAutoPlayRequestOneTurn) {
   game.click("autoPlayBtn");
   clickAnyway("autoPlayBtn");  // off
   clickAnyway("autoPlayBtn");  // on again, before the server has answered
+
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
+}
+
+TEST_F(Stadium, SkillCannotBeUsedInTurnThatServerPlays) {
+  startNodeBattle();
+  game.click("autoPlayBtn");
+
   clickAnyway("ability0");
 
   EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY));
+}
+
+TEST_F(Stadium, PlayerCanActAfterSwitchingAutoPlayOff) {
+  startNodeBattle();
+  game.click("autoPlayBtn");
+  game.click("autoPlayBtn");
+
+  serverSends({turnOf(OWN)});
+  game.click("ability0");
+
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::AUTO_PLAY, BattleAction::SKILL));
 }
 
 TEST_F(Stadium, SkillHitsMarkedPet) {
@@ -295,7 +325,7 @@ TEST_F(Stadium, SkillAsksForTargetIfOwnPetIsMarked) {
 
   game.click("BattlePetSelectWindow/" + figure(ENEMY, SECOND));
 
-  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
+  ASSERT_THAT(sentActions(), ElementsAre(BattleAction::SKILL));
   EXPECT_EQ(moves[0].getInteger(BATTLE_TARGET_PET_INDEX), SECOND);
 }
 
@@ -355,7 +385,7 @@ TEST_F(Stadium, TargetsExcludeFaintedPetsThatHaveLeft) {
   EXPECT_THAT(targetsOf(fainted), IsEmpty());
 }
 
-// A skill can hit several times. Each time, its target is drawn from all of them again.
+// A skill can hit several times, each time a random enemy. Here, only one enemy is left.
 TEST_F(Stadium, TargetsCanBeDrawnRepeatedly) {
   startNodeBattle();
   serverSends({faint(ENEMY, FIRST)});
@@ -566,15 +596,23 @@ TEST_F(OtherSkills, SkillAsksForTargetIfMarkedPetCannotBeHit) {
 
 // The replay of actions
 
-TEST_F(Stadium, FatalHitIsDescribed) {
-  constexpr HealthChange fatal{
-      .change = -130, .left = 0, .critical = true, .modifier = 30, .attackerType = MARTIAL};
+TEST_F(Stadium, HitIsDescribedAbovePet) {
   startNodeBattle();
 
-  serverSends({hit(ENEMY, FIRST, fatal)}, 100);
+  startShowing({hit(ENEMY, FIRST, {.change = -130, .critical = true, .attackerType = MARTIAL})});
 
-  for (const char* text : {"Critical!", "Strong", "-130"})
-    EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
+  game.expect("BattleDisplayText", "Critical!");
+  game.expect("BattleDisplayText", "Strong");  // martial against mundane
+  game.expect("BattleDisplayText", "-130");
+}
+
+TEST_F(Stadium, FatalHitIsDescribedInLog) {
+  constexpr int extraDamage = 30;  // because of the attacker's element
+  startNodeBattle();
+
+  serverSends(
+      {hit(ENEMY, FIRST, {.change = -130, .left = 0, .critical = true, .modifier = extraDamage})});
+
   EXPECT_THAT(battleLog(), HasSubstr("Enemy's Mossback loses 130 (+30) health. Critical Hit!"));
   EXPECT_THAT(battleLog(), HasSubstr("Mossback has fainted."));
 }
@@ -592,10 +630,10 @@ TEST_F(Stadium, HealingRevivesPetWithAtMostItsTotalHealth) {
   startNodeBattle();
   serverSends({faint(ENEMY, FIRST)});
 
-  serverSends({healthChange(ENEMY, FIRST, {.change = 40, .left = 500})});
+  serverSends({healthChange(ENEMY, FIRST, {.change = 500, .left = 500})});
 
   EXPECT_EQ(enemyPet(FIRST).currentHealth(), 100) << "the pet can't have more than 100 health";
-  EXPECT_THAT(battleLog(), HasSubstr("gains 40 health."));
+  EXPECT_THAT(battleLog(), HasSubstr("gains 500 health."));
   EXPECT_THAT(battleLog(), HasSubstr("has revived."));
 }
 
@@ -612,15 +650,20 @@ TEST_F(Stadium, BuffsAppearAndFade) {
   EXPECT_THAT(battleLog(), HasSubstr("'s Guarded fades."));
 }
 
+// Tells the game how many turns are left of a buff on the player's first pet.
+Json remainingTurns(int buff, int turns) {
+  const Json change{{BATTLE_PET_BUFF_INDEX, buff}, {BATTLE_PET_BUFF_DURATION, turns}};
+  return Stadium::petAction(BattleAction::BUFF_DURATIONS, Stadium::OWN, Stadium::FIRST,
+                            {{BATTLE_PET_BUFFS, Json::array({change})}});
+}
+
 TEST_F(Stadium, ServerCanShortenBuff) {
   constexpr int buff = 1;  // its index on the pet
   startNodeBattle();
   serverSends({addBuff(OWN, FIRST, buff, "poisoned")});
-  ASSERT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 2);
+  ASSERT_GT(ownPet(FIRST).getBuff(buff)->duration(), 1);
 
-  const Json shorter{{BATTLE_PET_BUFF_INDEX, buff}, {BATTLE_PET_BUFF_DURATION, 1}};
-  serverSends(
-      {petAction(BattleAction::BUFF_DURATIONS, OWN, FIRST, {{BATTLE_PET_BUFFS, {shorter}}})});
+  serverSends({remainingTurns(buff, 1)});
 
   EXPECT_EQ(ownPet(FIRST).getBuff(buff)->duration(), 1);
 }
@@ -633,14 +676,20 @@ TEST_F(Stadium, ShieldIsShownOnPet) {
   game.expect("own0/manaTxt", "1,250");  // the shield takes the place of the mana
 }
 
-TEST_F(Stadium, LogMentionsDisabledSkillAndDefence) {
+TEST_F(Stadium, LogMentionsDisabledSkill) {
   startNodeBattle();
 
-  serverSends({petAction(BattleAction::SKILL_DISABLE, OWN, FIRST,
-                         {{BATTLE_PET_SKILL_ID, GUARD}, {BATTLE_PET_SKILL_DURATION, 2}}),
-               petAction(BattleAction::DEFEND, OWN, FIRST, {{BATTLE_PET_DEFENDING, true}})});
+  const Json guardForTwoTurns{{BATTLE_PET_SKILL_ID, GUARD}, {BATTLE_PET_SKILL_DURATION, 2}};
+  serverSends({petAction(BattleAction::SKILL_DISABLE, OWN, FIRST, guardForTwoTurns)});
 
   EXPECT_THAT(battleLog(), HasSubstr("'s Guard is disabled for 2 turns."));
+}
+
+TEST_F(Stadium, LogMentionsDefence) {
+  startNodeBattle();
+
+  serverSends({petAction(BattleAction::DEFEND, OWN, FIRST, {{BATTLE_PET_DEFENDING, true}})});
+
   EXPECT_THAT(battleLog(), HasSubstr("is now defending."));
 }
 
@@ -652,14 +701,13 @@ Json cooldownOfGuard(int pet, int turns) {
                             {{BATTLE_PET_COOLDOWNS, cooldowns}});
 }
 
-// It's the first pet's turn. The server sends each cooldown with the current turn included.
 TEST_F(Stadium, CurrentTurnCountsForCooldownOfActingPet) {
   startNodeBattle();
 
   serverSends({cooldownOfGuard(FIRST, 3), cooldownOfGuard(SECOND, 3)});
 
-  EXPECT_EQ(ownPet(FIRST).getSkillCooldown(GUARD), 2);
-  EXPECT_EQ(ownPet(SECOND).getSkillCooldown(GUARD), 3);
+  EXPECT_EQ(ownPet(FIRST).getSkillCooldown(GUARD), 3 - 1) << "this is one of the pet's three turns";
+  EXPECT_EQ(ownPet(SECOND).getSkillCooldown(GUARD), 3) << "it isn't this pet's turn";
 }
 
 TEST_F(Stadium, SkillIsDisabledDuringCooldown) {
@@ -751,7 +799,9 @@ TEST_F(Stadium, LinkInPlayerNameIsRemovedFromLog) {
 
   serverSends({turnOf(ENEMY)});
 
-  EXPECT_THAT(screen().battleLog().lines().back(), Not(HasSubstr("href")));
+  const std::string turnBegins = screen().battleLog().lines().back();
+  EXPECT_THAT(turnBegins, HasSubstr("Arcy"));
+  EXPECT_THAT(turnBegins, Not(HasSubstr("href")));
 }
 
 TEST_F(Stadium, UnknownPetIsLeftOut) {
@@ -775,28 +825,11 @@ TEST_F(Stadium, UnknownBuffIsLeftOut) {
   EXPECT_THAT(ownPet(FIRST).buffs(), IsEmpty());
 }
 
-std::vector<Json> actionsWithUnknownIds(Json stranger) {
-  using S = Stadium;
-  constexpr int unknown = 9999;
-  stranger[PET_ID] = unknown;
-  const Json strangeBuff{
-      {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
-  return {S::addPet(S::ENEMY, stranger),
-          S::hit(S::Side(unknown), S::FIRST),
-          S::hit(S::ENEMY, unknown),
-          S::petAction(BattleAction::FX, S::OWN, S::FIRST, {{BATTLE_FX, unknown}}),
-          S::petAction(BattleAction::SKILL, S::OWN, S::FIRST, {{BATTLE_SKILL_ID, unknown}}),
-          S::petAction(BattleAction::BUFF_ADD, S::OWN, S::FIRST, strangeBuff),
-          S::removeBuff(S::OWN, S::FIRST, unknown),
-          S::turnOf(unknown)};
-}
-
 TEST_F(Stadium, ActionsWithUnknownIdsAreSkipped) {
   startNodeBattle();
-  std::vector<Json> actions = actionsWithUnknownIds(pet(THIRD));
-  actions.push_back(hit(ENEMY, SECOND, {.left = 60}));  // the only valid one
 
-  serverSends(actions, 5000);
+  serverSends(actionsWithUnknownIds());
+  serverSends({hit(ENEMY, SECOND, {.left = 60}), turnOf(OWN)});  // valid
 
   EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
   game.click("ability0");
@@ -816,13 +849,14 @@ std::vector<Json> actionsWithoutValues() {
 
 TEST_F(Stadium, ActionsWithoutValuesAreSkippedAndReported) {
   startNodeBattle();
-  std::vector<Json> actions = actionsWithoutValues();
-  actions.push_back(hit(ENEMY, SECOND, {.left = 60}));  // the only valid one
+  const std::vector<Json> actions = actionsWithoutValues();
+  constexpr double toShowAll = 20'000;  // milliseconds
 
-  serverSends(actions, 20'000);
+  serverSends(actions, toShowAll);
+  serverSends({hit(ENEMY, SECOND, {.left = 60})});  // valid
 
   EXPECT_EQ(enemyPet(SECOND).currentHealth(), 60);
-  EXPECT_THAT(game.unseenFlaws(), Not(IsEmpty()));
+  EXPECT_THAT(game.unseenFlaws(), Contains(HasSubstr("is missing")));
 }
 
 TEST_F(Stadium, UnreadableTurnOffersReconnect) {
@@ -837,8 +871,11 @@ TEST_F(Stadium, UnreadableTurnOffersReconnect) {
 // The speed of a battle
 
 struct BattleSpeed : Stadium {
-  // Earlier tests may have saved another speed.
-  void SetUp() override { session().player->state()[CHARACTER_BATTLE_SPEED] = 1; }
+  // Earlier tests may have saved other settings.
+  void SetUp() override {
+    session().player->state()[CHARACTER_BATTLE_SPEED] = 1;
+    Droskans::SAVE_STATE().setReducedAnimations(false);
+  }
 
   // Returns the milliseconds in which the game shows an attack.
   double timeOfAttack() {
@@ -874,10 +911,8 @@ TEST_F(BattleSpeed, IsHigherWithoutEffects) {
   const double timeWithEffect = timeOfAttack();
 
   Droskans::SAVE_STATE().setReducedAnimations(true);
-  const double timeWithoutEffect = timeOfAttack();
-  Droskans::SAVE_STATE().setReducedAnimations(false);
 
-  EXPECT_LT(timeWithoutEffect, timeWithEffect - 200);  // milliseconds
+  EXPECT_LT(timeOfAttack(), timeWithEffect - 200);  // milliseconds
 }
 
 TEST_F(BattleSpeed, ReturnsToNormalWhenBossFalls) {
@@ -957,13 +992,13 @@ TEST_F(Stadium, PetIgnoresUnknownAnimation) {
   EXPECT_EQ(animationOf(enemyPet(FIRST)), "idle");
 }
 
-// Faster flashes can trigger seizures.
+// Faster flashes can trigger seizures. Hits and effects make a pet flash.
 TEST_F(Stadium, PetFlashesAtMostThreeTimesPerSecond) {
   startNodeBattle();
   const Json blow = hit(ENEMY, FIRST);
-  serverSends({effect(ENEMY, FIRST), blow, blow, blow, blow, blow, blow}, 1);
 
-  const std::vector<double> times = recordFlashes(enemyPet(FIRST));
+  const std::vector<double> times =
+      flashesDuring({effect(ENEMY, FIRST), blow, blow, blow, blow}, enemyPet(FIRST));
 
   ASSERT_GE(times.size(), 2u);
   for (std::size_t i = 1; i < times.size(); ++i)
@@ -1009,31 +1044,33 @@ TEST_F(Stadium, EnemiesStandLikeOwnPetsInMirror) {
   for (int i = 0; i < pets; ++i) {
     const Point own = left.evalPetTargetPositionZembo(i, pets);
     const Point enemy = right.evalPetTargetPositionZembo(i, pets);
-    EXPECT_NEAR(own.x, 800 - enemy.x, 3);  // the screen is 800 wide
+    EXPECT_NEAR(own.x, 800 - enemy.x, 3);  // the screen is 800 wide, and has a narrow border
     EXPECT_EQ(own.y, enemy.y);
   }
 }
 
-// Returns where a point is in the player's half of the field. The top left corner is {0, 0}, and
-// the bottom right one {1, 1}.
-Point placeInHalf(Point point) {
+// Returns where the pets of a team stand in their half of the field. {0, 0} is its top left corner,
+// and {1, 1} the bottom right one.
+std::vector<Point> placesOfHeroes(const BattlePlayer& side, int teamSize) {
   constexpr Rect half{66, 236, 262, 164};
   const auto rounded = [](double share) { return std::round(share * 100) / 100; };
-  return {rounded((point.x - half.x) / half.width), rounded((point.y - half.y) / half.height)};
+  std::vector<Point> places;
+  for (int pet = 0; pet < teamSize; ++pet) {
+    const Point at = side.evalPetTargetPositionHeroes(pet, teamSize);
+    places.push_back(
+        {rounded((at.x - half.x) / half.width), rounded((at.y - half.y) / half.height)});
+  }
+  return places;
 }
 
 TEST_F(Stadium, HeroesSpreadOverTheirHalf) {
   startNodeBattle();
   const BattlePlayer& side = *screen().getBattlePlayer(OWN);
 
-  constexpr int two = 2;
-  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(FIRST, two)), (Point{0.25, 0.25}));
-  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(SECOND, two)), (Point{0.75, 0.75}));
+  EXPECT_THAT(placesOfHeroes(side, 2), ElementsAre(Point{0.25, 0.25}, Point{0.75, 0.75}));
 
-  constexpr int three = 3;
-  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(FIRST, three)), (Point{0.5, 0}));
-  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(SECOND, three)), (Point{1, 0.5}));
-  EXPECT_EQ(placeInHalf(side.evalPetTargetPositionHeroes(THIRD, three)), (Point{0, 1}));
+  constexpr Point topCenter{0.5, 0}, middleRight{1, 0.5}, bottomLeft{0, 1};
+  EXPECT_THAT(placesOfHeroes(side, 3), ElementsAre(topCenter, middleRight, bottomLeft));
 }
 
 // When a buff is removed, the next one slides to its place.
@@ -1043,7 +1080,8 @@ TEST_F(Stadium, BuffDoesNotOverlapOneThatIsStillSliding) {
 
   serverSends({removeBuff(OWN, FIRST, 1), addBuff(OWN, FIRST, 3, "rallied")});
 
-  const BattlePetBuff &poisoned = *ownPet(FIRST).buffs()[0], &rallied = *ownPet(FIRST).buffs()[1];
+  const BattlePetBuff& poisoned = *ownPet(FIRST).getBuff(2);
+  const BattlePetBuff& rallied = *ownPet(FIRST).getBuff(3);
   EXPECT_GE(std::abs(rallied.x() - poisoned.x()), poisoned.child("border").width());
 }
 
@@ -1201,7 +1239,8 @@ TEST_F(Stadium, LogKeepsNewestLines) {
 
   for (int line = 1; line <= 200; ++line) log.addText(std::to_string(line));
 
-  EXPECT_EQ(log.lines().front(), std::to_string(200 - BattleLog::MAX_LINES));
+  const int olderLines = std::ssize(log.lines()) - 1;
+  EXPECT_EQ(olderLines, BattleLog::MAX_LINES);
   EXPECT_EQ(log.lines().back(), "200");
 }
 
@@ -1221,13 +1260,15 @@ TEST_F(Stadium, LogOpensAtNewestLineAgainAfterScrolling) {
   startNodeBattle();
   for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
   game.click("logBtn");
-  play({"wheel BattleLog/logTxt 10"});  // scrolls up
+  const TextField& log = field("BattleLog/logTxt");
+  game.wheel(game.aim("BattleLog/logTxt"), 10);  // scrolls up
+  game.wait(100);
+  ASSERT_LT(log.scrollLine(), log.maxScrollLine());
 
   game.click("BattleLog/closeBtn");
   game.click("logBtn");
   game.wait(100);
 
-  const TextField& log = field("BattleLog/logTxt");
   EXPECT_EQ(log.scrollLine(), log.maxScrollLine());
 }
 

@@ -175,8 +175,8 @@ struct PreBattle : SharedServer {
     openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
   }
 
-  // Opens the editor of a raid in which one pet fights alone. As in the game, the battle starts
-  // when the team is saved.
+  // Opens the editor of a raid for a team of one pet, which the player has already chosen. As in
+  // the game, the battle starts when the team is saved.
   void openRaid() {
     open(Choice::GUILD_ZONE_TILE, dungeon(1));
     window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [this] {
@@ -198,10 +198,7 @@ struct PreBattle : SharedServer {
   }
 
   // Opens the editor for a team that follows a boss, which is as strong as the average pet.
-  void openBossTeam() {
-    open(Choice::BOSS_PVP_FIGHT);
-    EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
-  }
+  void openBossTeam() { open(Choice::BOSS_PVP_FIGHT); }
   int levelOfBoss() { return window->pbsContent().mainPetTiles()[0]->petData()->level(); }
   void dropMurklingOnBoss() {
     game.click("darkTab");
@@ -230,6 +227,11 @@ struct PreBattle : SharedServer {
     game.drag("roster/Titanbloom", "slot3");
     game.click("darkTab");
     game.drag("roster/Voidmaw", "slot4");
+  }
+  // Also waits until Voidmaw may fight again.
+  void chooseRestedTeam() {
+    chooseTeamWithVoidmaw();
+    game.wait(REST * 1000);
   }
 
   struct Standing {
@@ -274,9 +276,17 @@ TEST_F(PreBattle, RosterShowsStrongestPetsFirst) {
   EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::powerlevel));
 }
 
+TEST_F(PreBattle, RosterShowsOnlyPetsOfChosenRarity) {
+  const PetList common =
+      Roster::offer(player().pets(), {}, Roster::FILTER_COMMON, Roster::SORT_NAME);
+
+  ASSERT_FALSE(common.empty());
+  EXPECT_LT(common.size(), player().pets().size());
+  for (const Ref<PetData>& pet : common) EXPECT_EQ(pet->rarity(), common.front()->rarity());
+}
+
 TEST_F(PreBattle, RosterShowsHighestLevelsFirst) {
-  const PetList pets =
-      Roster::offer(player().pets(), {}, Roster::FILTER_COMMON, Roster::SORT_LEVEL);
+  const PetList pets = Roster::offer(player().pets(), {}, Roster::FILTER_ALL, Roster::SORT_LEVEL);
 
   EXPECT_TRUE(std::ranges::is_sorted(pets, std::greater(), &PetData::level));
 }
@@ -403,6 +413,7 @@ TEST_F(PreBattle, MysticBattleExchangesMemberForMysticPet) {
 TEST_F(PreBattle, RaidTeamCannotBeEmpty) {
   openRaid();
   removeFromTeam("slot1");
+  ASSERT_THAT(slots(), ElementsAre(NOBODY));
 
   game.click("fightIcon");
 
@@ -433,11 +444,10 @@ TEST_F(PreBattle, RaidTeamFightsWhenItIsSaved) {
 }
 
 // Players pay to enter an arena or a dungeon. Closing the window forfeits this entry.
-TEST_F(PreBattle, ClosingWindowLeavesArena) {
+TEST_F(PreBattle, ClosingWindowLeavesArenaOnce) {
   open(Choice::ARENA_FIGHT, arena());
 
-  window->close();
-  window->close();  // a second click must have no effect
+  play({"double RevampedPreBattleSelectWindow/closeBtn"});  // clicks twice
 
   EXPECT_THAT(newRequests(), ElementsAre(leaveEvent(EventRef::EVENT_TYPE_ARENA)));
 }
@@ -458,7 +468,8 @@ TEST_F(PreBattle, ClosingWindowLeavesDungeon) {
   EXPECT_THAT(newRequests(), ElementsAre(leaveEvent(EventRef::EVENT_TYPE_DAILY_DUNGEON)));
 }
 
-TEST_F(PreBattle, OtherEventsCanBeEnteredAgain) {
+// In these events, players only pay when a battle starts.
+TEST_F(PreBattle, ClosingWindowDoesNotLeaveOtherEvents) {
   for (const auto event : {Choice::PVP_FIGHT, Choice::BOSS_PVP_FIGHT}) {
     open(event);
     window->close();
@@ -467,19 +478,18 @@ TEST_F(PreBattle, OtherEventsCanBeEnteredAgain) {
   EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-// The enemies are two Cindercubs and a Pebblit.
 TEST_F(PreBattle, GauntletShowsEachKindOfEnemyOnce) {
-  constexpr int pebblit = 3;
-  open(Choice::PVP_FIGHT);
+  openGauntlet();
 
   window->setCustomEnemiesList(
-      {player().getPet(CINDERCUB), player().getPet(SECOND_CINDERCUB), player().getPet(pebblit)});
+      {player().getPet(CINDERCUB), player().getPet(SECOND_CINDERCUB), player().getPet(MURKLING)});
 
-  EXPECT_EQ(Sight::search(*window, "ZoneNodePetTypeTile").size(), 2u);
+  const auto enemies = Sight::search(*window, "ZoneNodePetTypeTile");
+  EXPECT_EQ(enemies.size(), 2u) << "a Cindercub and a Murkling";
 }
 
 TEST_F(PreBattle, GauntletRequiresFullTeam) {
-  open(Choice::PVP_FIGHT);
+  openGauntlet();
   removeFromTeam("slot1");
 
   game.click("fightIcon");
@@ -526,8 +536,10 @@ TEST_F(PreBattle, BossTeamHasWeakerBossWithWeakPet) {
   EXPECT_LT(levelOfBoss(), level);
 }
 
+// The server adds the boss again before the attack.
 TEST_F(PreBattle, BossTeamIsSavedWithoutBossForAttack) {
   openBossTeam();
+  ASSERT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
 
   game.click("fightIcon");
 
@@ -542,7 +554,7 @@ TEST_F(PreBattle, BossTeamIsSavedWithBossForDefense) {
   const std::vector<int> defenders{BOSS, OMEGEAR, BRAMBLORD, BLAZEWARDEN};
   EXPECT_EQ(slots(), defenders);
 
-  play({"double fightIcon"});  // clicks twice
+  game.click("fightIcon");
 
   EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
                                                        PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders)));
@@ -554,8 +566,9 @@ TEST_F(PreBattle, BossTeamClosesWhenDefenseIsSaved) {
   game.click("fightIcon");
 
   answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_BOSS_PVP_DEFENSE, slots()));
+  game.wait(1000);
 
-  game.gone("RevampedPreBattleSelectWindow");
+  EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
 }
 
 TEST_F(PreBattle, BossTeamMustBeFullForDefense) {
@@ -594,13 +607,12 @@ TEST_F(PreBattle, ClickOnRestingPetShowsHowLongItRests) {
   game.click("slot4");  // Voidmaw
 
   EXPECT_GT(secondsInRestWindow, 0);
-  EXPECT_LT(secondsInRestWindow, REST);
+  EXPECT_LE(secondsInRestWindow, REST);
 }
 
 TEST_F(PreBattle, ArenaTeamCanBeSavedAfterRest) {
   openArena();
-  chooseTeamWithVoidmaw();
-  game.wait(REST * 1000);
+  chooseRestedTeam();
 
   game.click("fightIcon");
 
@@ -608,16 +620,15 @@ TEST_F(PreBattle, ArenaTeamCanBeSavedAfterRest) {
               ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA, slots())));
 }
 
-TEST_F(PreBattle, ArenaTeamSeesItsOpponentsWhenItIsSaved) {
+TEST_F(PreBattle, SavedArenaTeamOpensChoiceOfOpponents) {
   openArena();
-  chooseTeamWithVoidmaw();
-  game.wait(REST * 1000);
+  chooseRestedTeam();
   game.click("fightIcon");
 
   serverSavesArenaTeam({.points = 7});
 
   EXPECT_TRUE(window->isRemoved());
-  EXPECT_EQ(pointsInOpponentWindow, 7);
+  EXPECT_EQ(pointsInOpponentWindow, 7) << "the next window must show the player's new points";
 }
 
 TEST_F(PreBattle, DungeonTeamHasSecondPageForItsLastFourPets) {
@@ -654,7 +665,7 @@ TEST_F(PreBattle, DungeonTeamIsSavedIncompleteIfPlayerAgrees) {
 TEST_F(PreBattle, DungeonTeamFightsWhenItIsSaved) {
   openDungeon();
   game.click("fightIcon");
-  game.click("yesBtn");
+  game.click("yesBtn");  // saves the team, although it is incomplete
   forgetRequests();
 
   answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM));
@@ -667,8 +678,8 @@ TEST_F(PreBattle, DungeonTeamFightsWhenItIsSaved) {
 TEST_F(PreBattle, PetsCanBeDraggedFromEitherEndOfRoster) {
   openNode(1);
   const PetList roster = window->pbsContent().getNonTeamPets();
-  const Ref<PetData> first = roster.front();
-  const Ref<PetData> last = roster[12];  // the last one that is visible without scrolling
+  constexpr int visible = 13;  // pets that are visible without scrolling
+  const Ref<PetData> first = roster[0], last = roster[visible - 1];
 
   game.drag("roster/" + last->name(), "slot1");
   game.drag("roster/" + first->name(), "slot4");

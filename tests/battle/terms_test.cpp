@@ -25,6 +25,7 @@ struct ServerBattle : Stadium {
     PARADOXA = 40
   };
   enum Level { WEAK = 1, AVERAGE = 30, STRONG = 60 };
+  enum { NEWCOMER, VETERAN };       // the players of a duel
   static constexpr int REWARD = 7;  // gold for each player
 
   void TearDown() override {
@@ -89,6 +90,22 @@ struct ServerBattle : Stadium {
   void fightComputer(const std::vector<Fighter>& own, const std::vector<Fighter>& enemies) {
     start(againstComputer(BattleType::TYPE_PVP_LIVE, {own}, {enemies}));
   }
+  // Starts an event in which the player receives a point for each damage point.
+  void startEventWithPointsForDamage() {
+    BattleTerms event = againstComputer(BattleType::TYPE_FVF_EVENT, {{fighter(MOSSBACK, AVERAGE)}},
+                                        {{fighter(MOSSBACK, AVERAGE)}});
+    event.keys = {{EVENT_ID, 1}};
+    event.points = [](const Combat::Tally& own) { return own.damage; };
+    start(event);
+  }
+  // Lets Cindercub faint. Then it is Prismoose's turn, which can revive a teammate.
+  void fightUntilCindercubFaints() {
+    const Fighter enemyThatHitsBoth = petWithSkill(AURORIX, STRONG, 2);
+    fightComputer({fighter(CINDERCUB, WEAK), specialist(PRISMOOSE, STRONG)}, {enemyThatHitsBoth});
+    game.click("ability0");  // Cindercub attacks, and faints in the enemy's turn
+    ASSERT_TRUE(
+        game.waitFor(20'000, [this] { return ownPet(FIRST).isDead() && screen().canAttack(); }));
+  }
   void startDungeonWithWeakPets(int count) {
     const std::vector<Fighter> pets(count, fighter(CINDERCUB, WEAK));
     BattleTerms dungeon = againstComputer(
@@ -140,7 +157,7 @@ struct ServerBattle : Stadium {
 TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
   start(duel({.newcomer = WEAK, .veteran = STRONG}));
   newcomerAttacks();
-  game.wait(3000);
+  expectSoon([this] { return screen().canAttack(); });
 
   game.click("ability0");  // the veteran attacks
 
@@ -158,7 +175,7 @@ TEST_F(ServerBattle, OnlyOwnTurnsAreAutoPlayed) {
 }
 
 TEST_F(ServerBattle, LoserReceivesRewardToo) {
-  const int gold = player().gold();
+  const int gold = player().gold();  // of the veteran
   start(duel({.newcomer = STRONG, .veteran = WEAK}));
 
   newcomerAttacks();
@@ -169,19 +186,18 @@ TEST_F(ServerBattle, LoserReceivesRewardToo) {
   game.check();
 }
 
-// The server answers such a move by repeating whose turn it is.
+// Otherwise, players could waste the turns of their opponents.
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
   start(duel({.newcomer = AVERAGE, .veteran = AVERAGE}));
   newcomerAttacks();
   newcomer->unread.clear();
 
-  const Json attack{{PET_NAME, CINDERCUB}, {BATTLE_SKILL_ID, 1}};
-  newcomer->move(BattleAction::SKILL, toServerObject(attack));
+  newcomer->move(BattleAction::DEFEND);  // it's the veteran's turn
 
-  EXPECT_FALSE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::SKILL));
-  const Json veteransTurn{{BATTLE_CURRENT_PLAYER_INDEX, 1}};
-  EXPECT_TRUE(
-      newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::CURRENT_PLAYER, veteransTurn));
+  EXPECT_FALSE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::DEFEND));
+  const auto turn = newcomer->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::CURRENT_PLAYER);
+  ASSERT_TRUE(turn) << "the server must repeat whose turn it is";
+  EXPECT_EQ(turn->at(BATTLE_CURRENT_PLAYER_INDEX), VETERAN);
 }
 
 TEST_F(ServerBattle, PlayerCanConcedeDuringOpponentsTurn) {
@@ -189,10 +205,18 @@ TEST_F(ServerBattle, PlayerCanConcedeDuringOpponentsTurn) {
   newcomerAttacks();
 
   newcomer->move(BattleAction::CONCEDE);
-  newcomer->move(BattleAction::CONCEDE);  // has no effect, because the battle is over
 
   game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost by concession", "veteran won by concession"));
+}
+
+TEST_F(ServerBattle, SecondConcessionDoesNotPayRewardsAgain) {
+  start(duel({.newcomer = AVERAGE, .veteran = AVERAGE}));
+
+  newcomer->move(BattleAction::CONCEDE);
+  newcomer->move(BattleAction::CONCEDE);
+
+  EXPECT_EQ(ends.size(), 2u) << "the battle ends once for each player";
 }
 
 TEST_F(ServerBattle, LostConnectionLosesBattle) {
@@ -222,11 +246,11 @@ TEST_F(ServerBattle, BattleIsRejectedDuringAnother) {
 // Battles against the computer
 
 TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
-  const auto absent = make<Session>(game.server(), game.account("newcomer"));  // has no connection
-  const BattleSide own = BattleSide::playedBy(*absent, {{fighter(CINDERCUB, STRONG)}});
-  const BattleSide enemies{{{fighter(MOSSBACK, WEAK)}}};
+  const auto withoutClient = make<Session>(game.server(), game.account("newcomer"));
+  const Waves newcomersTeam{{fighter(CINDERCUB, STRONG)}}, enemies{{fighter(MOSSBACK, WEAK)}};
 
-  start(terms(BattleType::TYPE_GUILD_RAID, own, enemies));
+  start(terms(BattleType::TYPE_GUILD_RAID, BattleSide::playedBy(*withoutClient, newcomersTeam),
+              {enemies}));
 
   EXPECT_THAT(ends, ElementsAre("newcomer won by knockout"));
 }
@@ -244,6 +268,7 @@ TEST_F(ServerBattle, RevivalInDungeonBringsBackFirstTeam) {
   EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
 }
 
+// The data files define what the special skill of each pet does.
 TEST_F(ServerBattle, EffectsOfSpecialSkillsAppearInLog) {
   autoPlaySpecialSkillOf(PARADOXA);
   expectInLog("Paradoxa loses 50 mana");
@@ -269,13 +294,8 @@ TEST_F(ServerBattle, FaintedEnemyCanBeRemoved) {
   EXPECT_EQ(screen().getBattlePlayer(ENEMY)->pets().size(), 1u);
 }
 
-// In some events, players receive points for the damage that they do.
 TEST_F(ServerBattle, PointsRiseWithDamage) {
-  BattleTerms event = againstComputer(BattleType::TYPE_FVF_EVENT, {{fighter(MOSSBACK, AVERAGE)}},
-                                      {{fighter(MOSSBACK, AVERAGE)}});
-  event.keys = {{EVENT_ID, 1}};
-  event.points = [](const Combat::Tally& own) { return own.damage; };
-  start(event);
+  startEventWithPointsForDamage();
   EXPECT_EQ(screen().battlePlayer().points, 0);
 
   game.click("ability0");
@@ -283,17 +303,14 @@ TEST_F(ServerBattle, PointsRiseWithDamage) {
   expectSoon([this] { return screen().battlePlayer().points > 0; });
 }
 
-// Prismoose's special skill revives a teammate.
 TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
-  const Fighter enemyThatHitsBoth = petWithSkill(AURORIX, STRONG, 2);
-  fightComputer({fighter(CINDERCUB, WEAK), specialist(PRISMOOSE, STRONG)}, {enemyThatHitsBoth});
-  game.click("ability0");  // Cindercub attacks, and faints in the enemy's turn
-  expectSoon([this] { return ownPet(FIRST).isDead() && screen().canAttack(); });
+  fightUntilCindercubFaints();
 
-  game.click("ability0");  // it's Prismoose's turn
-  game.click("BattlePetSelectWindow/BattlePet");
+  game.click("ability0");                         // Prismoose's skill, which revives a teammate
+  game.click("BattlePetSelectWindow/BattlePet");  // the only choice is Cindercub
 
-  expectSoon([this] { return ownPet(FIRST).isAlive(); });
+  const BattlePet& cindercub = ownPet(FIRST);
+  expectSoon([&] { return cindercub.isAlive(); });
 }
 
 // Puffcap's special skill sends its target to sleep.
