@@ -38,6 +38,7 @@ struct WholeBattle : SharedServer {
     bringToNextLevel(DRIBBLEFIN);
     game.account("veteran").state()[CHARACTER_ZONES][0][ZONE_STARS][NODE] = STARS;
     game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the record of the first isle
+    game.account("veteran").state()[CHARACTER_BATTLE_SPEED] = 3;   // saves time
     game.login("veteran");
   }
 
