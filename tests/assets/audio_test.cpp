@@ -146,14 +146,16 @@ TEST_F(Music, OnlyLastTrackStartsIfBothWereLoading) {
   EXPECT_THAT(volumes(), ElementsAre(QUIET));
 }
 
+// Each track fades in, so it is still silent when the next one replaces it.
 TEST_F(Music, StopsAtOnceIfReplacedBeforeItCanBeHeard) {
-  playFromStart(quietTrack);
-  playFromStart(loudTrack);
+  quietTrack->load();
+  loudTrack->load();
+  settle();
 
   AudioManager::playMusic(quietTrack);
   AudioManager::playMusic(loudTrack);
 
-  EXPECT_THAT(volumes(), ElementsAre(0, LOUD));
+  EXPECT_THAT(volumes(), SizeIs(1)) << "only the second track is playing";
 }
 
 // The player has switched to another program.

@@ -41,12 +41,13 @@ TEST_F(Clips, CompleteLaterEvenIfTheirFileIsLoaded) {
 
 TEST_F(Clips, PlayIndependentlyOfOtherCopies) {
   const auto second = AssetLoader::getSWFAsset(path);
-  Loop::step(1);
+  Loop::step(1);  // until it is ready
 
   asset->clip()->goStop(5);
   second->clip()->goStop(9);
 
-  EXPECT_EQ(shownFrame(), 5);
+  EXPECT_EQ(asset->clip()->frame(), 5);
+  EXPECT_EQ(second->clip()->frame(), 9);
 }
 
 TEST_F(Clips, PlayNextAnimationAfterTheFirst) {
@@ -92,13 +93,21 @@ TEST_F(Clips, StopAtEndOfLastAnimation) {
   EXPECT_EQ(shownFrame(), 60);
 }
 
-TEST_F(Clips, RepeatTheirAnimationUntilTheyAreStopped) {
-  asset->playAnimation("hit");
-  Loop::step(1000);  // longer than the animation
-  EXPECT_EQ(shownAnimation(), "hit");
-  EXPECT_EQ(playing(), "hit");
+TEST_F(Clips, RepeatTheirAnimation) {
+  asset->playAnimation("attack");
+
+  Loop::step(1.5 * animationTime);
+
+  EXPECT_EQ(playing(), "attack");
+  EXPECT_NEAR(shownFrame(), (attackStart + attackEnd) / 2, 2);
+}
+
+TEST_F(Clips, ReturnToFirstFrameWhenStopped) {
+  asset->playAnimation("attack");
 
   asset->forceStopAnimation();
+
+  EXPECT_EQ(playing(), "");
   EXPECT_EQ(shownFrame(), 1);
 }
 

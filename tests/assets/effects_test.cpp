@@ -15,17 +15,21 @@ namespace {
 
 const std::string picture = "zembo_assets/images/picture.png";
 
-TEST_F(Host, LoadingCircleHasSixtyPercentOfLongerSide) {
-  const struct {
-    double width, height, circle;
-  } boxes[] = {{50, 50, 0.6 * 50}, {40, 60, 0.6 * 60}, {300, 200, 100}};  // at most 100
-
-  for (const auto& [width, height, circle] : boxes) {
+struct LoadingCircle : Host {
+  // Returns the width of the circle in a box of this size.
+  static double widthIn(double width, double height) {
     const auto loader =
         make<ImageLoader>(picture, ImageLoader::Options{.width = width, .height = height});
-    EXPECT_NEAR(loader->child("loadingCircle").width(), circle, 1e-6);
+    return loader->child("loadingCircle").width();
   }
+};
+
+TEST_F(LoadingCircle, HasSixtyPercentOfLongerSide) {
+  EXPECT_NEAR(widthIn(50, 40), 0.6 * 50, 1e-6);
+  EXPECT_NEAR(widthIn(40, 60), 0.6 * 60, 1e-6);
 }
+
+TEST_F(LoadingCircle, IsNeverWiderThanHundredUnits) { EXPECT_NEAR(widthIn(300, 200), 100, 1e-6); }
 
 // The centre of a box of 40 x 60 units moves, so that the anchor stays at the origin.
 TEST_F(Host, AnchorMovesPicture) {
@@ -248,6 +252,10 @@ struct SparklingButton : Host {
   const Ref<Stage> stage = make<Stage>(800, 480);
   const Ref<Sprite> page = make<Sprite>(), button = make<Sprite>();
 };
+
+TEST_F(SparklingButton, HasSparkleInItsPlace) {
+  EXPECT_EQ(sparkle().position(), button->position());
+}
 
 TEST_F(SparklingButton, SparklesAgainAfterTwoSeconds) {
   waitForEndOfSparkle();

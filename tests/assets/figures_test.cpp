@@ -216,12 +216,17 @@ std::string errorWith(const char* file, const std::string& content) {
 
 TEST(FigureFiles, AreRejectedIfTooLarge) {
   constexpr int width = 2048, tooHigh = Budget::figurePixels / width + 1;
+  const std::string tooLong(Budget::figureText + 1, ' ');
 
   EXPECT_THAT(errorWith("page.png", png(width, tooHigh)), HasSubstr("size is out of range"));
-  EXPECT_THAT(errorWith("manifest", std::string(Budget::figureText + 1, ' ')),
-              HasSubstr("too large"));
-  EXPECT_THAT(errorWith("manifest", std::string(Budget::figureText, '[')),
-              HasSubstr("too many values"));
+  EXPECT_THAT(errorWith("manifest", tooLong), HasSubstr("too large"));
+}
+
+// In memory, each of these lists needs much more room than its bracket in the file.
+TEST(FigureFiles, AreRejectedIfTheyContainTooManyLists) {
+  const std::string nestedLists(Budget::figureText, '[');
+
+  EXPECT_THAT(errorWith("manifest", nestedLists), HasSubstr("too many values"));
 }
 
 TEST(FigureFiles, ContainAllAnimations) {

@@ -215,8 +215,9 @@ TEST_F(HostOutage, LeavesPictureEmptyIfItIsLong) {
 }
 
 TEST_F(HostOutage, LetsPictureLoadWhenItIsNeededAgain) {
-  AssetLoader::getDisplayAsset(hero);
+  const auto lost = AssetLoader::getDisplayAsset(hero);
   passSeconds(20);  // the game keeps trying for ten seconds
+  ASSERT_TRUE(lost->loaded());
 
   unavailable = false;  // the outage is over
   const auto next = AssetLoader::getDisplayAsset(hero);
@@ -249,11 +250,13 @@ TEST_F(Host, UnansweredRequestTimesOut) {
 TEST_F(Host, PathsOutsideContentFolderAreRejected) {
   for (const std::string path : {"../secret.png", "zembo_assets/../../secret.png", "/etc/x.png",
                                  "zembo_assets\\secret.png"}) {
+    SCOPED_TRACE(path);
     const auto asset = AssetLoader::getDisplayAsset(path);
     settle();
-    EXPECT_TRUE(asset->loaded());
-    EXPECT_FALSE(asset->object());
+
     EXPECT_EQ(asked(path), 0);
+    EXPECT_FALSE(asset->object());
+    EXPECT_TRUE(asset->loaded()) << "nobody must wait for it";
   }
 }
 
