@@ -54,20 +54,30 @@ TEST_F(Host, LoadedPictureTakesSizeOfBox) {
 
   settle();
 
+  ASSERT_FALSE(loader->find("loadingCircle")) << "the picture has loaded";
   EXPECT_EQ(loader->bounds(), (Rect{-25, -25, 50, 50}));
 }
 
-TEST_F(Host, LoadedPictureReplacesLoadingCircleAndIsReported) {
+TEST_F(Host, LoadedPictureReplacesLoadingCircle) {
   files[picture] = png(100, 60);
   const auto loader = make<ImageLoader>(picture, ImageLoader::Options{});
-  int reported = 0;
-  loader->on(event::render, nullptr, [&] { ++reported; });
   EXPECT_TRUE(loader->find("loadingCircle"));
 
   settle();
 
   EXPECT_FALSE(loader->find("loadingCircle"));
-  EXPECT_EQ(reported, 1);
+}
+
+// The loader dispatches event::render as soon as it shows the picture.
+TEST_F(Host, LoadedPictureIsReportedOnce) {
+  files[picture] = png(100, 60);
+  const auto loader = make<ImageLoader>(picture, ImageLoader::Options{});
+  int reports = 0;
+  loader->on(event::render, nullptr, [&] { ++reports; });
+
+  settle();
+
+  EXPECT_EQ(reports, 1);
 }
 
 TEST_F(Host, LoadedPictureKeepsItsSizeWithoutPlaceholder) {
@@ -314,7 +324,7 @@ TEST_F(Bubble, IsHiddenUntilItHasText) {
   EXPECT_TRUE(bubble->visible());
 }
 
-TEST_F(Bubble, PopsUpAndFades) {
+TEST_F(Bubble, DisappearsAfterItsTime) {
   bubble->showText("Fireball!", fadeTime, fadeDelay);
   Loop::step(1000 * fadeDelay - 100);
   EXPECT_EQ(bubble->alpha(), 1);

@@ -142,7 +142,8 @@ TEST_F(Scene, EnlargedPicturesAreFiltered) {
 
   const std::uint32_t between = at(50, 25);
 
-  EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
+  const int lightness = between & 0xFF;  // 0 in red, and 255 in white
+  EXPECT_NEAR(lightness, 128, 10);
 }
 
 // Returns a picture with vertical stripes of 2 pixels.
@@ -359,7 +360,9 @@ TEST_F(Scene, BusyScreenNeedsFewBatches) {
 
   show();
 
-  EXPECT_LE(Painter::shared().counters().batches, 4);
+  const auto& counters = Painter::shared().counters();
+  ASSERT_GT(counters.quads, 200) << "many pictures and shapes";
+  EXPECT_LE(counters.batches, 4);
 }
 
 TEST_F(Scene, UnchangedPicturesAreNotUploadedAgain) {

@@ -65,7 +65,7 @@ TEST_F(WindowTest, ShowsStageUpright) {
   EXPECT_THAT(shot->at(10, 95), LooksLike(black));
 }
 
-TEST_F(WindowTest, ClipsObjectsAtTheRightPlace) {
+TEST_F(WindowTest, ShowsOnlyPartInsideClip) {
   Sprite& clipped = stage->add(make<Sprite>());
   clipped.setClip(Rect{120, 50, 30, 10});
   clipped.add(picture(200, 100, blue));
@@ -807,7 +807,8 @@ TEST_F(InputTest, EditingKeysRepeatInField) {
 }
 
 TEST_F(InputTest, HeldKeyIsReportedOnce) {
-  constexpr const char *pressed = "keyDown 112", *released = "keyUp 112";
+  constexpr const char* pressed = "keyDown 112";
+  constexpr const char* released = "keyUp 112";
   listen(*stage, {event::keyDown, event::keyUp});
 
   holdKeyUntilItRepeatsOnce(SDLK_F1);
@@ -816,7 +817,8 @@ TEST_F(InputTest, HeldKeyIsReportedOnce) {
 }
 
 TEST_F(InputTest, HeldBackspaceIsReportedOnceWhileItDeletesText) {
-  constexpr const char *pressed = "keyDown 8", *released = "keyUp 8";
+  constexpr const char* pressed = "keyDown 8";
+  constexpr const char* released = "keyUp 8";
   field->setText("abcd");
   stage->setFocus(field);
   listen(*stage, {event::keyDown, event::keyUp});

@@ -86,7 +86,8 @@ TEST_F(Shown, ShadowBecomesPartOfPicture) {
   const int leftEdge = 0, middle = picture.width() / 2;
   EXPECT_EQ(colorAt(picture, middle, middle), red);
   EXPECT_EQ(colorAt(picture, leftEdge, middle), black);
-  EXPECT_GT(opacityAt(picture, leftEdge, middle), 0.4);
+  constexpr double clearlyVisible = 0.4;
+  EXPECT_GT(opacityAt(picture, leftEdge, middle), clearlyVisible);
 }
 
 TEST_F(Shown, SpriteStaysInPlaceWhenItGetsShadow) {
@@ -117,7 +118,7 @@ TEST_F(Shown, DroppingLettersFadeIn) {
   const auto field = Util::standardText("Go");
   layer.add(field);
 
-  Util::animateText(field);
+  Util::animateText(field);  // replaces the field with a picture of each letter
   const DisplayObject& firstLetter = *layer.at(0);
   EXPECT_EQ(firstLetter.alpha(), 0);
 

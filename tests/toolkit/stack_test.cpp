@@ -62,7 +62,7 @@ TEST_F(OpenWindows, SlideBackIntoPlaceWhenTheirChildCloses) {
   child->close();
   wait(TIME_TO_SLIDE);
 
-  EXPECT_EQ(parent->position(), Droskans::CENTER());
+  EXPECT_EQ(parent->shift(), Point{}) << "distance from its place";
   EXPECT_EQ(parent->alpha(), 1);
 }
 

@@ -114,8 +114,8 @@ TEST_F(TwoColumns, CanShowSameTilesAgain) {
 
 TEST_F(TwoColumns, GiveHeadingsRowOfTheirOwn) {
   constexpr int heading = 1;
-  constexpr double headingHeight = 20,
-                   usualHeight = 0;  // 0 stands for the height of the list's rows
+  constexpr double headingHeight = 20;
+  constexpr double usualHeight = 0;  // stands for the height of the list's other rows
   const auto heightOf = [](int index) { return index == heading ? headingHeight : usualHeight; };
 
   list.setRows(3, tile, heightOf);

@@ -92,7 +92,10 @@ TEST(Texts, PlaceholdersAreNumberedInOrder) {
   const std::string file = Files::read(Files::resource("art/texts/lang.xml"));
   pugi::xml_document document;
   ASSERT_TRUE(document.load_string(file.c_str()));
-  for (const pugi::xpath_node& node : document.select_nodes("//lang")) {
+  const pugi::xpath_node_set texts = document.select_nodes("//lang");
+  ASSERT_FALSE(texts.empty());
+
+  for (const pugi::xpath_node& node : texts) {
     const std::string text = node.node().attribute("text").value();
     int next = 0;
     for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
