@@ -23,7 +23,10 @@ struct WithSharedServer : WithServer {
     server->data = StaticData(server->settings.data);
     snapshot->restore();
   }
-  ~WithSharedServer() override { tellServer("drop"); }  // disconnects all players
+  ~WithSharedServer() override {
+    // "drop" disconnects all players.
+    for (const char* command : {"silence off", "refuse 0", "drop"}) tellServer(command);
+  }
 
  private:
   static inline Ref<Server> shared;

@@ -15,7 +15,7 @@
 #include "runtime/net/Protocol.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 
 using namespace EsConstants;
 using testing::ElementsAre, testing::EndsWith, testing::Gt, testing::SizeIs, testing::TempDir,
@@ -47,7 +47,7 @@ std::string randomLetters(int count) {
   return text;
 }
 
-struct ServerTest : WithServer {
+struct ServerTest : WithSharedServer {
   // Opens a connection on which the test itself writes each byte.
   asio::ip::tcp::socket connectToServer() {
     asio::ip::tcp::socket peer(Network::context());
@@ -75,17 +75,19 @@ TEST(DataFiles, LockFileOfEditorIsIgnored) {
 TEST_F(ServerTest, ReportsLineOfDamagedDataFile) {
   testing::internal::CaptureStderr();
 
-  server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
-  server->data.put("ItemBook.xml", "<x>\n\n<item name='Caf\xE9'/></x>");
+  server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");             // a missing quote
+  server->data.put("ItemBook.xml", "<x>\n\n<item name='Caf\xE9'/></x>");  // not UTF-8
 
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               AllOf(testing::HasSubstr("PetBook.xml is damaged in line 2"),
                     testing::HasSubstr("ItemBook.xml is damaged in line 3")));
 }
 
-TEST_F(ServerTest, SendsClockAndCompressedDataFilesWhenClientConnects) {
+TEST_F(ServerTest, SendsTimeWhenClientConnects) {
   EXPECT_NEAR(client->login.getNumber(SERVER_TIME), Loop::wallClock(), 2);
+}
 
+TEST_F(ServerTest, SendsCompressedDataFilesWhenClientConnects) {
   const auto& files = client->login.getObjects(XMLS);
   ASSERT_THAT(files, SizeIs(Gt(0u)));
   EXPECT_THAT(files[0].getString(XML_NAME), EndsWith(".xml"));
@@ -221,6 +223,7 @@ struct Refills : ServerTest {
   }
 
   static constexpr int MAX_ENERGY = 10, MAX_TICKETS = 3;
+  static constexpr double WEEK = 7 * 24 * 60 * 60 * 1000;  // in milliseconds
   Player& player = account("newcomer");
 };
 
@@ -237,13 +240,12 @@ TEST_F(Refills, EnergyGrowsByOnePointPerMinute) {
 }
 
 TEST_F(Refills, StopAtMaximum) {
-  player.state()[CHARACTER_ENERGY] = 6;
-  player.state()[CHARACTER_BOSS_TICKETS] = 1;
-  // The clock starts when the player first spends a point.
+  player.state()[CHARACTER_ENERGY] = MAX_ENERGY;
+  player.state()[CHARACTER_BOSS_TICKETS] = MAX_TICKETS;
   spend(*server, player, ENERGY, 1);
   spend(*server, player, BOSS_TICKETS, 1);
 
-  Loop::skip(1e9);
+  Loop::skip(WEEK);
 
   EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), MAX_ENERGY);
   EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), MAX_TICKETS);
@@ -359,20 +361,30 @@ TEST_F(TwoInRoom, PlayerCanLeaveRoom) {
   EXPECT_THAT(room->sessions, SizeIs(1));
 }
 
-TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
-  client->logIn("newcomer@local.test");
-  const std::string greeting("MOB\2", 4);
-  const std::string garbage = randomBytes(5000);
-  const std::string hugeLength("\xff\xff\xff\xff", 4);
-  const std::string emptyMessage("\0\0\0\1\0", 5);  // one byte long, but a message needs more
-
-  for (const std::string& data :
-       {garbage, std::string("GET / HTTP/1.1\r\n\r\n"), greeting + garbage, greeting + hugeLength,
-        greeting + emptyMessage}) {
+struct InvalidData : ServerTest {
+  // Sends these bytes over a new connection. Returns true if the server then closes it.
+  bool disconnects(const std::string& data) {
     asio::ip::tcp::socket peer = connectToServer();
     asio::write(peer, asio::buffer(data));
-    EXPECT_TRUE(until([&] { return isClosed(peer); })) << testing::PrintToString(data);
+    return until([&] { return isClosed(peer); });
   }
+
+  static inline const std::string GREETING{"MOB\2", 4};  // what a real client sends first
+};
+
+TEST_F(InvalidData, DisconnectsItsSender) {
+  const std::string hugeLength(4, '\xff');
+  const std::string emptyMessage{0, 0, 0, 1, 0};  // its length is 1, but a message needs more
+
+  EXPECT_TRUE(disconnects("GET / HTTP/1.1\r\n\r\n"));
+  EXPECT_TRUE(disconnects(randomBytes(5000)));
+  EXPECT_TRUE(disconnects(GREETING + randomBytes(5000)));
+  EXPECT_TRUE(disconnects(GREETING + hugeLength));
+  EXPECT_TRUE(disconnects(GREETING + emptyMessage));
+}
+
+TEST_F(InvalidData, DoesNotDisconnectOthers) {
+  EXPECT_TRUE(disconnects(GREETING + randomBytes(5000)));
 
   EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
 }
@@ -397,9 +409,9 @@ ServerObject::Bytes requestsForFiles(int count) {
   return messages;
 }
 
-// The peer never reads the answers. The server may keep up to 32 MB for it.
+// The server keeps up to 32 MB for a peer that doesn't read its answers. These have 60 MB or more.
 TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
-  constexpr int REQUESTS = 60, FILE_SIZE = 2'000'000;
+  constexpr int REQUESTS = 60, FILE_SIZE = 2'000'000;  // more than half of it when compressed
   server->data.put("Large.xml", "<a>" + randomLetters(FILE_SIZE) + "</a>");
   asio::ip::tcp::socket peer = connectToServer();
   const auto isConnected = [&] { return server->sessions.size() == 2; };  // `client` is the other
@@ -477,21 +489,29 @@ TEST_F(ConnectionTest, FailsWithoutEncryptionToOtherMachine) {
   EXPECT_EQ(connect("/elsewhere.xml"), "failed");
 }
 
-std::string frameWith(const ServerObject& message) {
-  ServerObject::Bytes bytes;
-  Frames::write(bytes, message);
-  return {bytes.begin(), bytes.end()};
-}
+struct InvalidMessages : ConnectionTest {
+  // Receives these messages from the server. Returns the number of errors that the client reports.
+  int errorsIn(const std::vector<ServerObject>& messages) {
+    ServerObject::Bytes frames;
+    for (const ServerObject& message : messages) Frames::write(frames, message);
+    int errors = 0;
+    catchErrors([&](const std::exception&) { ++errors; });
 
-TEST_F(ConnectionTest, InvalidMessagesAreReportedAndSkipped) {
-  const auto withoutData = ServerObject().setInteger(Protocol::OPERATION, Protocol::LOGIN);
-  const auto withWrongType = ServerObject().setString(Protocol::OPERATION, "not a number");
-  int reports = 0;
-  catchErrors([&](const std::exception&) { ++reports; });
+    serve(HELLO + std::string(frames.begin(), frames.end()) + NO_MESSAGE);
+    EXPECT_EQ(connect("/good.xml"), "connected closed");
 
-  serve(HELLO + frameWith(withoutData) + frameWith(withWrongType) + NO_MESSAGE);
-  EXPECT_EQ(connect("/good.xml"), "connected closed");  // only NO_MESSAGE closes the connection
+    catchErrors({});
+    return errors;
+  }
+};
 
-  catchErrors({});
-  EXPECT_EQ(reports, 2);
+// An invalid message doesn't close the connection, so the client also reads the following ones.
+TEST_F(InvalidMessages, AreReportedAndSkipped) {
+  const auto wrongType = ServerObject().setString(Protocol::OPERATION, "not a number");
+  EXPECT_EQ(errorsIn({wrongType, wrongType}), 2);
+
+  std::vector<ServerObject> withoutData;
+  for (int operation : {Protocol::LOGIN, Protocol::PLUGIN, Protocol::ROOM_IN, Protocol::LEAVE})
+    withoutData.push_back(ServerObject().setInteger(Protocol::OPERATION, operation));
+  EXPECT_EQ(errorsIn(withoutData), 4);
 }

@@ -269,15 +269,16 @@ TEST_F(WaitingDownloads, StartWithNewest) {
   EXPECT_THAT(order(), ElementsAre("new", "old"));
 }
 
+// Otherwise, the newest download would start first.
 TEST_F(WaitingDownloads, StartWithUrgentOne) {
-  const Ref<WebRequest> urgent = request("urgent");
+  const Ref<WebRequest> old = request("old");
   Loop::step(10);
   request("new");
   Loop::step(10);
 
-  urgent->hurry();
+  old->hurry();
 
-  EXPECT_THAT(order(), ElementsAre("urgent", "new"));
+  EXPECT_THAT(order(), ElementsAre("old", "new"));
 }
 
 TEST_F(WaitingDownloads, KeepOrderIfRequestedTogether) {
@@ -357,16 +358,14 @@ struct OpenConnections : WebTest {
   }
   // Returns the client's port, which is different for each connection.
   std::string askForPort() { return load("http://1.test:" + std::to_string(port) + "/port").body; }
-  // Only connections of at least a second can be forgotten, because their age is measured in whole
-  // seconds.
-  static void letConnectionsAge() { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); }
+  static void waitTwoSeconds() { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); }
 };
 
 // After a change of network, old connections no longer work, and host names may have new addresses.
 TEST_F(OpenConnections, AreNotReusedAfterChangeOfNetwork) {
   const std::string oldPort = askForPort();
   const int oldLookUps = lookUps;
-  letConnectionsAge();
+  waitTwoSeconds();  // connections can't be forgotten in their first second
 
   WebRequest::forgetConnections();
 
@@ -644,19 +643,20 @@ double usedMegabytes() {
   return resident * sysconf(_SC_PAGESIZE) / 1e6;
 }
 
-// Matching a path with a regular expression can use much memory for each character. Every thread
-// would keep that memory on its stack.
+// If the host matched these paths with a regular expression, each request would keep five megabytes
+// of stack.
 TEST_F(ContentFolder, LongPathsNeedLittleMemory) {
+  constexpr int REQUESTS = 10;
   const std::string longName(8000, 'a');
   get("/a.png");
   const double before = usedMegabytes();
 
-  for (int i = 0; i < 10; ++i) {  // each request uses another thread
+  for (int i = 0; i < REQUESTS; ++i) {
     EXPECT_EQ(get("/" + longName + ".png"), "nothing");
     EXPECT_EQ(get("/web/" + longName), "nothing");
   }
 
-  EXPECT_LT(usedMegabytes() - before, 10);
+  EXPECT_LT(usedMegabytes() - before, REQUESTS) << "more than a megabyte for each request";
 }
 #endif
 
@@ -713,13 +713,15 @@ TEST_F(SlowClients, GetAnswer) {
 // Requests that contain passwords or tokens.
 struct SecureRequest : WebTest {
   SecureRequest() {
-    catchFlaws([this](const std::string& flaw) { flaws.push_back(flaw); });
+    catchFlaws([this](const std::string& flaw) {
+      reportedHosts.push_back(flaw.substr(flaw.rfind(' ') + 1));  // the last word is the host
+    });
   }
   ~SecureRequest() override { catchFlaws(nullptr); }
 
   bool succeeds(const std::string& url) { return load(url, {.secure = true}).ok(); }
 
-  std::vector<std::string> flaws;  // reported to the developers
+  std::vector<std::string> reportedHosts;  // in error reports
 };
 
 TEST_F(SecureRequest, MayBeUnencryptedOnThisMachine) { EXPECT_TRUE(succeeds(address + "/large")); }
@@ -737,12 +739,13 @@ TEST_F(SecureRequest, IsNotSentUnencryptedToOtherMachine) {
   EXPECT_FALSE(succeeds("http://127.0.0.1.invalid/"));
   EXPECT_FALSE(succeeds("http://127.0.0.1@host.invalid/"));
 
-  EXPECT_EQ(lookUps, lookUpsBefore) << "nobody has asked for the address";
-  EXPECT_THAT(flaws, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
+  EXPECT_EQ(lookUps, lookUpsBefore) << "it must fail before the name is looked up";
+  EXPECT_THAT(reportedHosts, ElementsAre("127.0.0.1.invalid", "host.invalid"));
 }
 
 // The name server in this test answers only when `lookUpMayEnd` is true.
 TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
+  lookUpMayEnd = false;
   const WithVariable noProxy("no_proxy", "*");  // a proxy would look up the name itself
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
   ASSERT_TRUE(until([] { return pendingLookUps > 0; }));
