@@ -3,6 +3,7 @@
 #include <set>
 
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -33,6 +34,8 @@ struct WholeCampaign : Career {
     mostMoves = std::max(mostMoves, outcome.moves);
   }
 
+  double averageMoves() const { return double(allMoves) / battles; }
+
   std::vector<Json> openQuests() {
     std::vector<Json> open;
     for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
@@ -53,8 +56,8 @@ TEST_F(WholeCampaign, CanBeWonInShortBattles) {
 
   EXPECT_EQ(unwonBattle, "");
   EXPECT_LE(defeats, 40);
-  EXPECT_LE(allMoves / battles, 28) << "moves in the average battle";
-  EXPECT_LE(mostMoves, 60) << "moves in the longest battle";
+  EXPECT_LT(averageMoves(), 29);
+  EXPECT_LE(mostMoves, 60) << "in the longest battle";
   EXPECT_EQ(restsInStory, 0) << "the energy must be enough for the story";
   EXPECT_LE(rests, 15) << "waits for energy on the other difficulties";
   EXPECT_THAT(openQuests(), IsEmpty());
@@ -79,24 +82,28 @@ struct Drops : Career {
       drops.emplace(item.type, item.id);
     }
   }
+
+  // Returns the names of all items above one star in this list of a data file.
+  std::map<int, std::string> betterItems(const char* file, const char* list) {
+    std::map<int, std::string> names;  // by the item's id
+    for (const pugi::xml_node& item : server->data.root(file).child(list)) {
+      const std::string_view rarity = item.attribute("rarity").value();
+      if (rarity != "1star") names[item.attribute("id").as_int()] = item.attribute("name").value();
+    }
+    return names;
+  }
+
+  void expectInDrops(int type, const std::map<int, std::string>& items) {
+    EXPECT_THAT(items, Not(IsEmpty()));
+    const std::set<Kind> drops = allDrops();
+    for (const auto& [id, name] : items) EXPECT_TRUE(drops.contains({type, id})) << name;
+  }
 };
 
 TEST_F(Drops, ContainEveryItemAboveOneStar) {
-  const std::set<Kind> drops = allDrops();
-  const struct {
-    int type;
-    const char *file, *list;
-  } books[] = {{MATERIAL, "MaterialBook.xml", "materials"},
-               {EQUIPMENT, "EquipmentBook.xml", "items"},
-               {GEM, "GemBook.xml", "items"}};
-
-  for (const auto& [type, file, list] : books) {
-    for (const pugi::xml_node& item : server->data.root(file).child(list)) {
-      if (item.attribute("rarity").value() == std::string_view("1star")) continue;
-      const int id = item.attribute("id").as_int();
-      EXPECT_TRUE(drops.contains({type, id})) << item.attribute("name").value();
-    }
-  }
+  expectInDrops(MATERIAL, betterItems("MaterialBook.xml", "materials"));
+  expectInDrops(EQUIPMENT, betterItems("EquipmentBook.xml", "items"));
+  expectInDrops(GEM, betterItems("GemBook.xml", "items"));
 }
 
 }  // namespace

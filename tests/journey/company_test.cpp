@@ -120,8 +120,10 @@ struct Residents : WithServer {
     ASSERT_TRUE(hears(client, chat, {{CHAT_MESSAGE, "Hello?"}}));
   }
 
-  // Gives the resident a chance to say something, if there is a reason.
-  void mayTalkInGuild(const std::string& resident) { tellServer("residents talk " + resident); }
+  // These functions let residents act, if they have a reason. Iris belongs to the veteran's guild.
+  void letIrisTalkInGuild() { tellServer("residents talk Iris"); }
+  void letResidentsAdmitApplicants() { tellServer("residents admit"); }
+  void letResidentsApproachPlayers() { tellServer("residents approach"); }
 
   // Returns true if the client has received such a message. Each message counts only once.
   static bool hears(Client& client, const DALCAction& message,
@@ -151,18 +153,23 @@ TEST_F(Residents, AnswerOnceInGlobalChatIfPlayerIsAlone) {
   EXPECT_EQ(countNew(chat, *player), 0) << "the other player can answer";
 }
 
-// Petra and the resident Iris are members of the veteran's guild.
-TEST_F(Residents, AnswerOnceInGuildChatIfPlayerIsAlone) {
-  const auto& chat = ChatDALC::GUILD_MESSAGE;
-  const auto player = enter("veteran");
-  sayHello(*player, chat);
-  mayTalkInGuild("Iris");
-  EXPECT_EQ(countNew(chat, *player), 1);
+TEST_F(Residents, AnswerPlayerWhoIsAloneInGuildChat) {
+  const auto veteran = enter("veteran");
+  sayHello(*veteran, ChatDALC::GUILD_MESSAGE);
 
-  const auto otherPlayer = enter("Petra");
-  sayHello(*player, chat);
-  mayTalkInGuild("Iris");
-  EXPECT_EQ(countNew(chat, *player), 0) << "Petra can answer";
+  letIrisTalkInGuild();
+
+  EXPECT_EQ(countNew(ChatDALC::GUILD_MESSAGE, *veteran), 1);
+}
+
+TEST_F(Residents, LeaveAnswerInGuildChatToOtherPlayers) {
+  const auto veteran = enter("veteran");
+  const auto petra = enter("Petra");  // a member of the same guild
+  sayHello(*veteran, ChatDALC::GUILD_MESSAGE);
+
+  letIrisTalkInGuild();
+
+  EXPECT_EQ(countNew(ChatDALC::GUILD_MESSAGE, *veteran), 0);
 }
 
 // The staff account applies to a guild that the veteran leads.
@@ -176,38 +183,46 @@ struct GuildApplicant : Residents {
 
 TEST_F(GuildApplicant, IsAdmittedWhileLeaderIsAway) {
   const auto leader = enter("veteran");
-  tellServer("residents admit");
+  letResidentsAdmitApplicants();
   EXPECT_FALSE(hears(*applicant, GuildDALC::GUILD_CHANGE)) << "the leader decides";
 
   const std::size_t applicants = Guild::find(*server, GUILD)->applicants().size();
   leader->leave();
-  tellServer("residents admit");
+  letResidentsAdmitApplicants();
   EXPECT_TRUE(hears(*applicant, GuildDALC::GUILD_CHANGE));
   EXPECT_THAT(Guild::find(*server, GUILD)->applicants(), testing::SizeIs(applicants - 1));
 }
 
 TEST_F(GuildApplicant, IsGreetedAfterAdmission) {
-  tellServer("residents admit");
+  letResidentsAdmitApplicants();
 
-  mayTalkInGuild("Iris");
+  letIrisTalkInGuild();
 
   EXPECT_TRUE(hears(*applicant, ChatDALC::GUILD_MESSAGE,
                     {{CHAT_MESSAGE, "Welcome, Warden! The Vault has a share for you every day."}}));
 }
 
-// The newcomer hasn't finished the tutorial.
-TEST_F(Residents, SendOneFriendRequestAndNoneDuringTutorial) {
-  const auto newcomer = enter("newcomer");
+TEST_F(Residents, SendFriendRequestsOnlyAfterTutorial) {
+  const auto newcomer = enter("newcomer");  // is still in the tutorial
   const auto veteran = enter("veteran");
 
-  tellServer("residents approach");
+  letResidentsApproachPlayers();
+
   EXPECT_FALSE(hears(*newcomer, FriendDALC::RECEIVE_REQUEST));
-  const auto request = veteran->heard(FriendDALC::RECEIVE_REQUEST, {{CHARACTER_NAME, "Pip"}});
+  EXPECT_TRUE(hears(*veteran, FriendDALC::RECEIVE_REQUEST));
+}
+
+TEST_F(Residents, SendNoFriendRequestsAfterPlayerHasDeclined) {
+  const auto veteran = enter("veteran");
+  letResidentsApproachPlayers();
+  veteran->catchUp();
+  const auto request = veteran->heard(FriendDALC::RECEIVE_REQUEST);
   ASSERT_TRUE(request);
 
   veteran->ask(FriendDALC::DENY_REQUEST, {{CHARACTER_ID, request->at(CHARACTER_ID)}});
-  tellServer("residents approach");
-  EXPECT_FALSE(hears(*veteran, FriendDALC::RECEIVE_REQUEST)) << "after the player has declined";
+  letResidentsApproachPlayers();
+
+  EXPECT_FALSE(hears(*veteran, FriendDALC::RECEIVE_REQUEST));
 }
 
 }  // namespace

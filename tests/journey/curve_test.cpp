@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <iomanip>
+#include <ranges>
 
 #include "model/battle/BattleType.h"
 #include "model/pet/PetRef.h"
@@ -217,6 +218,12 @@ class Curve : public Career {
   double threeStars(const Isle& isle) const {
     return average(chancesOn.at(isle), &Chances::threeStars);
   }
+  // Returns the chances in the isle's hardest battle, in per cent.
+  double victoriesInHardestBattle(const Isle& isle) const {
+    double least = 100;
+    for (const Chances& chances : chancesOn.at(isle)) least = std::min(least, chances.victory);
+    return least;
+  }
 
   // Adds a row to the table.
   void report(const Stop& stop, const Chances& chances) {
@@ -290,20 +297,20 @@ struct Newcomer : Curve {
     saveTeam(team);
   }
 
-  // Measures the chances in all battles after those with the guide.
-  void travelToEndOfFirstIsle() {
+  // Plays to the end of the first isle. Returns the chances in all battles without the guide.
+  std::vector<Chances> travelToEndOfFirstIsle() {
     win(stops[LAST_WITH_GUIDE]);
-    chances.clear();
+    std::vector<Chances> chances;
     for (int i = LAST_WITH_GUIDE + 1; i <= LAST_ON_FIRST_ISLE; ++i) {
       chances.push_back(chancesIn(stops[i]));
       win(stops[i]);
     }
+    return chances;
   }
 
   const std::vector<Stop> stops = road();
   static constexpr int LAST_WITH_GUIDE = 3, LAST_ON_FIRST_ISLE = 9;  // indexes of stops
   const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
-  std::vector<Chances> chances;  // in each battle after those with the guide
 };
 
 // At the end of the tutorial, the player receives a fifth pet, which may replace any other.
@@ -313,29 +320,29 @@ TEST_F(Newcomer, WinsFirstIsleWhicheverPetLeavesTeam) {
 
   for (int leaving : firstFour) {
     SCOPED_TRACE(testing::Message() << "without pet " << leaving);
-    state() = endOfTutorial;
+    state() = endOfTutorial;  // returns to this point of the game
     replaceByFifthPet(leaving);
 
-    travelToEndOfFirstIsle();
+    const std::vector<Chances> chances = travelToEndOfFirstIsle();
 
     EXPECT_GE(chances.front().victory, 90) << "per cent, in the first battle without the guide";
     EXPECT_GE(average(chances, &Chances::victory), 50) << "per cent, on the rest of the isle";
   }
 }
 
-// The limits are percentages.
+// A skilled player should win nearly always, but not with all stars. The limits are percentages.
 TEST_F(Curve, SkilledPlayerFindsBattlesWinnableButNotTrivial) {
   playsWell = true;
 
   travel();
 
-  for (const auto& [isle, chances] : chancesOn) {
+  constexpr Isle forBeginners{1, STORY};  // may be trivial
+  for (const Isle& isle : std::views::keys(chancesOn)) {
     SCOPED_TRACE(testing::Message() << "zone " << isle.zone << ", difficulty " << isle.difficulty);
     EXPECT_GE(victories(isle), 90);
-    EXPECT_GE(std::ranges::min(chances, {}, &Chances::victory).victory, 40) << "hardest battle";
+    EXPECT_GE(victoriesInHardestBattle(isle), 40);
     EXPECT_GE(threeStars(isle), 10);
-    const bool isForBeginners = isle == Isle{1, STORY};
-    EXPECT_TRUE(isForBeginners || threeStars(isle) <= 80) << "too easy";
+    if (isle != forBeginners) EXPECT_LE(threeStars(isle), 80);
   }
 }
 
