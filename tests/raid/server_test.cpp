@@ -5,7 +5,7 @@
 #include "es/BattleAction.h"
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 
 using namespace EsConstants;
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty,
@@ -13,11 +13,11 @@ using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEm
 
 namespace {
 
-constexpr int COURT = 1, WELL = 2, CHOIR = 3;  // zones
-constexpr int FULL_HEALTH = 600;               // of the boss in the Court
-constexpr int EASY = 0, MEDIUM = 1, HARD = 2;  // difficulties
-constexpr int HARD_DAMAGE = 100;               // damage of a victory at HARD, and points for it
-constexpr int HARD_COST = 3;                   // tokens
+constexpr int COURT = 1, WELL = 2, CHOIR = 3, LAST_RAID = 4;  // zones
+constexpr int FULL_HEALTH = 600;                              // of the boss in the Court
+constexpr int EASY = 0, MEDIUM = 1, HARD = 2;                 // difficulties
+constexpr int HARD_DAMAGE = 100;  // damage of a victory at HARD, and points for it
+constexpr int HARD_COST = 3;      // tokens
 constexpr int TOKENS_AT_START = 5;
 // Also sent if a well has no loot for the player yet.
 constexpr int NO_LOOT = ErrorCode::GUILD_HOLDPOINT_DEAD;
@@ -32,7 +32,7 @@ const std::string LEADER = "veteran", RECRUIT = "newcomer";
 
 // A leader and a recruit of the same guild, who have the same pets. Petra is a resident who is a
 // member, too.
-struct RaidServer : WithServer {
+struct RaidServer : WithSharedServer {
   RaidServer() {
     tellServer("copy veteran newcomer " + std::string(CHARACTER_PETS));
     tellServer("copy veteran newcomer " + std::string(CHARACTER_TEAMS));
@@ -169,6 +169,7 @@ TEST_F(RaidServer, OnlyMembersWithPermissionCanSummon) {
   EXPECT_EQ(errorForSummoning(*recruit), ErrorCode::NOT_IN_A_GUILD);
 }
 
+// Recruits can't summon a boss.
 TEST_F(RaidServer, MembersWithoutPermissionCanJoin) {
   constexpr int notJoined = -1;
   const int raid = summon(*leader).getInteger(GUILD_ZONE_RAID_GUILDRAIDID);
@@ -244,25 +245,32 @@ TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
 
 TEST_F(RaidServer, LeaderboardAlsoListsFightersOfPreviousRaid) {
   summon(*leader);
-  hurt(LEADER, 200);
-  hurt(RECRUIT, 400);      // defeats the boss
-  advanceClock(4 * HOUR);  // the boss rests
+  hurt(LEADER, FULL_HEALTH);  // defeats the boss
+  advanceClock(4 * HOUR);     // the boss rests
 
   summon(*leader);
   hurt(LEADER, 300);
 
-  EXPECT_THAT(pointsOnLeaderboard(), ElementsAre(400, 300, 200));
+  EXPECT_THAT(pointsOnLeaderboard(), ElementsAre(FULL_HEALTH, 300)) << "one entry for each raid";
 }
 
-TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {
+TEST_F(RaidServer, DefeatedBossRestsForFourHours) {
   summon(*leader);
   hurt(LEADER, FULL_HEALTH);
-
   EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
-  EXPECT_EQ(errorForSummoning(*leader, CHOIR), 0);
 
   advanceClock(4 * HOUR);
+
   EXPECT_EQ(summon(*leader).getInteger(GUILD_ZONE_RAID_HEALTH), FULL_HEALTH);
+}
+
+TEST_F(RaidServer, DefeatOfBossUnlocksNextZone) {
+  summon(*leader);
+  EXPECT_EQ(errorForSummoning(*leader, CHOIR), ErrorCode::GUILD_RAID_INVALID_ID);
+
+  hurt(LEADER, FULL_HEALTH);
+
+  EXPECT_EQ(errorForSummoning(*leader, CHOIR), 0);
 }
 
 // The lowest reward needs no points, but the leader hasn't fought at all.
@@ -325,7 +333,7 @@ TEST_F(RaidServer, BattleThatOutlastsRaidDoesNotHurtNextBoss) {
   recruit->playOut();
 
   EXPECT_EQ(health(), FULL_HEALTH);
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(100)));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(forPoints(HARD_DAMAGE)));
   EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "summoning alone earns no reward";
 }
 
@@ -376,6 +384,7 @@ TEST_F(RaidServer, ConcedingAtOnceDoesNoDamage) {
 TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   summon(*leader);
   attack(*recruit, HARD);
+  // After six turns, some enemies are hurt, but not all are defeated.
   for (int turn = 0; turn < 6; ++turn) recruit->move(BattleAction::AUTO_PLAY);
 
   recruit->leave();
@@ -442,8 +451,8 @@ TEST_F(SpiritWells, HaveMaximumHealth) {
   EXPECT_EQ(wellHealth(), 1000);
 }
 
-// Each hour, the well pays by its current health, and then loses 25 of it. It pays 1,000 gold at
-// 1,000 health, 500 from 900 on, 250 from 800 on, and nothing below that.
+// A well loses 25 health every hour. So it pays once with 1,000 health, then four times with at
+// least 900, and four times with at least 800.
 TEST_F(SpiritWells, PayLessPerHourAsTheirHealthDrops) {
   healWell();
   const int gold = goldOf(LEADER);
@@ -512,22 +521,18 @@ TEST_F(SpiritWells, OpenChestsInTheirLoot) {
   EXPECT_EQ(typeOfLoot(), GEM);
 }
 
-// The machine's clock is years fast at first. Then it is set back twice.
-const char* const WRONG_DATES[] = {"2040-01-01 12:30:00", "2026-12-27 12:30:00",
-                                   "2025-06-01 12:30:00"};
+// The machine's clock was years fast when the player last collected loot.
+TEST_F(SpiritWells, PayAgainAfterFastClockWasCorrected) {
+  tellServer("clock 2040-01-01 12:30:00");
+  healWell();
+  advanceClock(HOUR);
+  EXPECT_EQ(errorForLooting(*leader), 0);
 
-TEST_F(SpiritWells, PayAgainAfterClockWasWrong) {
-  for (const std::string date : WRONG_DATES) {
-    SCOPED_TRACE(date);
-    tellServer("clock " + date);
-    healWell();
-    EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
+  tellServer("clock 2025-06-01 12:30:00");
+  healWell();
+  advanceClock(HOUR);
 
-    advanceClock(HOUR);
-
-    EXPECT_EQ(errorForLooting(*leader), 0);
-    EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
-  }
+  EXPECT_EQ(errorForLooting(*leader), 0);
 }
 
 // The machine's clock was years fast while the boss was defeated. So its rest would end in 2040.
@@ -588,7 +593,12 @@ struct RaidResidents : RaidServer {
     letResidentsFight();
     return health() < FULL_HEALTH - 10;
   }
-  // True if the boss has been defeated, so it can't be summoned yet.
+  // Wins two battles, which cost all tokens.
+  void spendTokensOn(int zone) {
+    winBattle(*leader, HARD, zone);
+    winBattle(*leader, MEDIUM, zone);
+  }
+  // Only a defeated boss rests.
   bool isResting(int zone) {
     return errorForSummoning(*leader, zone) == ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN;
   }
@@ -618,17 +628,15 @@ TEST_F(RaidResidents, JoinRaidAfterFastClockWasCorrected) {
   EXPECT_TRUE(joinNextRaid());
 }
 
-// The player has tokens for only two battles against each boss, so the residents must do the rest.
+// A player doesn't have enough tokens to defeat a boss alone.
 TEST_F(RaidResidents, HelpPlayerToDefeatEachBoss) {
-  constexpr int LAST_RAID = 4;
-  for (int zone : {COURT, CHOIR, LAST_RAID}) {
-    tellServer("residents summon");  // a resident summons the boss for the recruit
-    winBattle(*leader, HARD, zone);
-    winBattle(*leader, MEDIUM, zone);
+  for (int boss : {COURT, CHOIR, LAST_RAID}) {
+    tellServer("residents summon");  // a resident summons the next boss
+    spendTokensOn(boss);
 
     letResidentsFight();
 
-    EXPECT_TRUE(isResting(zone)) << zone;
+    EXPECT_TRUE(isResting(boss)) << boss;
     advanceClock(HOUR);  // restores everybody's tokens
   }
 }

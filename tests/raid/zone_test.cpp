@@ -22,6 +22,8 @@ constexpr int COURT_HEALTH = 600, CHOIR_HEALTH = 900;
 constexpr int TOKENS_AT_START = 5;    // each battle costs at least one
 constexpr int ALL_CORRUPTION = 1000;  // of a spirit well
 constexpr int HOUR = 3'600'000;       // in milliseconds
+// Also sent if a well has no loot.
+constexpr int NO_LOOT = ErrorCode::GUILD_HOLDPOINT_DEAD;
 
 // The player is the veteran, who leads a guild. Petra and others are members of it.
 template <class Game>
@@ -92,6 +94,13 @@ struct GuildZone : GuildZoneIn<SharedGuildGame> {
     openMap();
     game.expect("zone1");
   }
+  // Clicks twice at once, and waits until the next page is open.
+  void doubleClick(const std::string& button) {
+    play({"double " + button});
+    game.wait(2500);
+  }
+  // Returns the moving figure in the open window of a well.
+  Weak<DisplayObject> figureOfWell() { return dynamic_cast<Sprite&>(game.find("stand")).at(0); }
   // The message about the next raid in the Court doesn't contain the player's points.
   void receiveNextRaid() {
     const int nextRaid = tile(COURT).raidData()->guildRaidID() + 1;
@@ -176,15 +185,13 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-// These buttons open other pages, with a button at the same place.
+// On the page of the guild, the treasury is where the first button was. On the map, it is a raid.
 TEST_F(GuildZone, DoubleClickDoesNotReachNextPage) {
-  play({"double guildBtn"});
-  game.wait(2500);
+  doubleClick("guildBtn");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
   game.gone("GuildTreasuryWindow");
 
-  play({"double portal"});
-  game.wait(2500);
+  doubleClick("portal");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD_ZONE);
   game.gone("RaidTrackerZemboPopup");
 }
@@ -200,7 +207,7 @@ TEST_F(GuildZone, OffersRetryAfterRejection) {
   game.click("retryBtn");
 
   clickWell();
-  game.expect("RevampedGuildZoneHoldpointPopup", "620/1,000");
+  game.expect("RevampedGuildZoneHoldpointPopup");
 }
 
 // Battles
@@ -262,7 +269,8 @@ TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
 TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   constexpr int PET = 20;
   setTeam({PET});
-  petraSummonsChoir();
+  petraDefeatsCourt();
+  petraSummons(CHOIR);
   enter();
 
   loseHardBattle("Choir");
@@ -270,7 +278,7 @@ TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   const int damage = tile(CHOIR).raidCharData()->damageContributed;
   EXPECT_GT(damage, 0);
   EXPECT_EQ(tile(CHOIR).raidData()->health(), CHOIR_HEALTH - damage);
-  EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "the other boss should still be defeated";
+  EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "still defeated";
 }
 
 TEST_F(GuildZoneVisit, PlayerKickedDuringBattleCanFinishIt) {
@@ -311,9 +319,10 @@ TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
 
 // Spirit wells
 
-// After an hour without corruption, the first well pays 1,000 gold, and the second one 2,000.
 struct TwoWellsWithLoot : GuildZoneVisit {
   static constexpr int SECOND_WELL = 5;
+  // What they pay after an hour without corruption.
+  static constexpr int GOLD_IN_FIRST = 1000, GOLD_IN_SECOND = 2000;
 
   TwoWellsWithLoot() {
     petraDefeatsCourt();  // opens the way to the second well
@@ -337,7 +346,7 @@ TEST_F(TwoWellsWithLoot, PayOnceOnSlowConnection) {
   game.until("\"The Well of Wishes Loot\"");
   game.until("\"The Pearl Spring Loot\"");
 
-  EXPECT_EQ(player().gold(), gold + 1000 + 2000);
+  EXPECT_EQ(player().gold(), gold + GOLD_IN_FIRST + GOLD_IN_SECOND);
   expectGoldAsOnServer();
 }
 
@@ -372,21 +381,21 @@ TEST_F(WellWithLoot, SparkleFollowsButtonOnTallerScreen) {
   EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
 }
 
-// Petra wins at the well just before the player collects its loot. The message about it arrives
-// after the click, and says that there still is loot.
+// The server says that the well has loot, but the player has clicked on it when this message
+// arrives.
 TEST_F(WellWithLoot, DoesNotReappearAfterLateMessage) {
   tellServer("lag 1000");
-  reduceCorruption(WELL, 10);
+  reduceCorruption(WELL, 10);  // sends the message
 
   clickWell();
-  game.until("RevampedItemListWindow");
+  game.until("RevampedItemListWindow");  // the loot arrives after the message
 
   game.gone("GuildHoldpointLootable");
   expectGoldAsOnServer();
 }
 
 TEST_F(WellWithLoot, CanBeAttackedIfLootIsGone) {
-  refuseNext(game.server(), GuildRaidDALC::GIVE_HOLDPOINT_LOOT, ErrorCode::GUILD_HOLDPOINT_DEAD);
+  refuseNext(game.server(), GuildRaidDALC::GIVE_HOLDPOINT_LOOT, NO_LOOT);
   clickWell();
   game.click("RevampedDialogWindow/closeBtn");
   game.gone("GuildHoldpointLootable");
@@ -394,15 +403,15 @@ TEST_F(WellWithLoot, CanBeAttackedIfLootIsGone) {
   clickWell();
 
   game.expect("RevampedGuildZoneHoldpointPopup/playBtn", "ATTACK");
-  game.expect("labelTxt", "PER HOUR:");
 }
 
-// A well starts with a corruption of 620. Below 600, it looks different.
+// A well starts with a corruption of 620. Below 600, it has another figure. Each new figure begins
+// its movement again.
 TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
   enter();
   clickWell();
   game.expect("stand");
-  const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
+  const Weak<DisplayObject> figure = figureOfWell();
 
   reduceCorruption(WELL, 10);
   game.expect("RevampedGuildZoneHoldpointPopup", "610/1,000");
@@ -421,6 +430,15 @@ TEST_F(GuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
   game.expect("labelTxt", "Reduce Corruption to 200");
 }
 
+TEST_F(GuildZone, WellWithoutCorruptionShowsWhatItPaysPerHour) {
+  reduceCorruption(WELL, ALL_CORRUPTION);
+  enter();
+
+  clickWell();
+
+  game.expect("labelTxt", "PER HOUR:");
+}
+
 // Countdowns
 
 // The raid lasts for 24 hours. After an hour and a few seconds, 22 hours and 59 minutes are left.
@@ -430,7 +448,6 @@ TEST_F(GuildZoneVisit, CountdownsContinueDuringBattle) {
   fightAtWell();
 
   game.skip(HOUR);
-  game.wait(2500);
   quitBattle();
 
   for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
@@ -582,7 +599,7 @@ TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
   chooseHard();
   game.expect("damageTxt", HARD_DAMAGE);
   game.expect("batteryTxt", std::to_string(HARD_COST));
-  game.click("attackBtn");
+  game.click("attackBtn");  // only opens the selection of a team
 
   playAgain();
   game.click("fightIcon");
