@@ -312,13 +312,13 @@ TEST_F(Requests, ToSaveSettingsContainSpeedAsMultiplier) {
 TEST_F(Requests, ToSaveSettingsContainChatSettings) {
   const auto player = make<Character>(7, "Rowan");
   player->setGlobalChatEnabled(true);
-  player->setFriendRequestsEnabled(true);
+  player->setFriendRequestsEnabled(false);
   player->setChatChannel(2);
 
   CharacterDALC::doSaveConfig(*player);
 
   EXPECT_TRUE(sent.at(0).getBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED));
-  EXPECT_TRUE(sent.at(0).getBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED));
+  EXPECT_FALSE(sent.at(0).getBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED));
   EXPECT_EQ(sent.at(0).getInteger(EsConstants::CHARACTER_CHAT_CHANNEL), 2);
 }
 

@@ -48,6 +48,17 @@ TEST(Frames, AreReassembledFromPiecesOfAnySize) {
     EXPECT_EQ(receiveInPieces(stream, size), texts) << size;
 }
 
+TEST(Frames, CanBeLongerThan64Kilobytes) {
+  const std::string text(100'000, 'x');
+  ServerObject::Bytes stream;
+  Frames::write(stream, ServerObject().setString("text", text));
+
+  Frames frames(stream.size());
+  frames.add(stream);
+
+  EXPECT_EQ(frames.take().value().getString("text"), text);
+}
+
 TEST(Frames, RejectGreetingsOfOtherProtocolsAndVersions) {
   for (const std::string greeting : {"G", "GET / HTTP/1.1", "MOB\1"})
     EXPECT_ANY_THROW(received(greeting).takeGreeting()) << greeting;

@@ -44,6 +44,24 @@ void writeCertificate(const std::string& file, const std::string& host) {
   EVP_PKEY_free(key);
 }
 
+// Files with certificates of servers.
+const std::string VALID = testing::TempDir() + "valid.pem";
+const std::string FOR_OTHER_HOST = testing::TempDir() + "other-host.pem";
+const std::string UNTRUSTED = testing::TempDir() + "untrusted.pem";
+
+// Creates the certificates, and lets clients trust the first two. Clients read the variable only
+// once, so it must be set before any test runs.
+const bool areCertificatesReady = [] {
+  writeCertificate(VALID, "localhost");
+  writeCertificate(FOR_OTHER_HOST, "game.example");
+  writeCertificate(UNTRUSTED, "localhost");
+
+  const std::string trusted = testing::TempDir() + "trusted.pem";
+  std::ofstream(trusted) << Files::read(VALID) << Files::read(FOR_OTHER_HOST);
+  setenv("SSL_CERT_FILE", trusted.c_str(), 1);
+  return true;
+}();
+
 // A server on this machine that sends "hello" to its first client.
 class SecureServer {
  public:
@@ -105,15 +123,7 @@ std::string messageFromServerWith(const std::string& certificate) {
 }  // namespace
 
 TEST(EncryptedConnection, NeedsTrustedCertificateForHost) {
-  const auto file = [](const char* name) { return testing::TempDir() + name + ".pem"; };
-  writeCertificate(file("valid"), "localhost");
-  writeCertificate(file("other-host"), "game.example");
-  writeCertificate(file("untrusted"), "localhost");
-  std::ofstream(file("trusted")) << Files::read(file("valid")) << Files::read(file("other-host"));
-  // The client reads this variable only once, when it first opens an encrypted connection.
-  setenv("SSL_CERT_FILE", file("trusted").c_str(), 1);
-
-  EXPECT_EQ(messageFromServerWith(file("valid")), "hello");
-  EXPECT_EQ(messageFromServerWith(file("other-host")), "closed");
-  EXPECT_EQ(messageFromServerWith(file("untrusted")), "closed");
+  EXPECT_EQ(messageFromServerWith(VALID), "hello");
+  EXPECT_EQ(messageFromServerWith(FOR_OTHER_HOST), "closed");
+  EXPECT_EQ(messageFromServerWith(UNTRUSTED), "closed");
 }

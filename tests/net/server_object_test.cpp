@@ -266,14 +266,16 @@ std::optional<ServerObject> readIfPossible(const Bytes& bytes) {
 
 // Most damaged messages are rejected. The others must contain a valid object.
 TEST(ServerObject, ReadFromDamagedBytesCanBeSentAgain) {
+  const Bytes message = written(everything());
   std::mt19937 random(1);
   int readable = 0;
   for (int round = 0; round < 3'000; ++round) {
-    const auto object = readIfPossible(damaged(written(everything()), random));
+    const auto object = readIfPossible(damaged(message, random));
     if (!object) continue;
 
     ++readable;
-    EXPECT_EQ(written(sent(*object)), written(*object)) << round;
+    const ServerObject received = sent(*object);
+    EXPECT_EQ(written(received), written(*object)) << round;
     EXPECT_NO_THROW(object->dump()) << round;
   }
   EXPECT_GT(readable, 100) << "otherwise, this test checks too little";
