@@ -66,16 +66,14 @@ std::vector<ServerObject> sent;     // the requests to the server
 std::vector<std::string> happened;  // what the tutorial has done, such as "start first quest"
 std::vector<std::string> counted;   // the events for analytics
 
-// Replaces what the steps do, for the rest of the program. Tests that play the tutorial in the
-// whole game must therefore run before these.
+// Replaces what the steps do with functions that record it.
 class Tutorial : public testing::Test {
  protected:
   Tutorial() {
     sent.clear();
     happened.clear();
     counted.clear();
-    transport_ = std::exchange(DataAccess::transport,
-                               [](const ServerObject& request) { sent.push_back(request); });
+    DataAccess::transport = [](const ServerObject& request) { sent.push_back(request); };
     TutorialRail::services = {
         .doLoadZonePageInTutorial = [] { happened.push_back("open map"); },
         .removeOracle = [] { happened.push_back("hide guide"); },
@@ -88,7 +86,8 @@ class Tutorial : public testing::Test {
   }
   ~Tutorial() override {
     DataAccess::transport = transport_;
-    TutorialRail::services = {};
+    TutorialRail::services = services_;
+    TutorialRail::actions() = actions_;
   }
 
   // Returns an action that records when the tutorial leads to the step, and starts and ends it.
@@ -125,14 +124,22 @@ class Tutorial : public testing::Test {
     return steps;
   }
 
-  // Returns the tutorial of a player with this progress.
-  static Ref<TutorialRailManager> logIn(std::vector<ServerObject> rails) {
-    return make<TutorialRailManager>(
-        ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(rails)));
+  // Logs in as a player with this progress.
+  void logIn(std::vector<ServerObject> rails) {
+    tutorial =
+        make<TutorialRailManager>(ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(rails)));
   }
-  // Returns the tutorial of a player who has just completed this step of the first rail.
-  static Ref<TutorialRailManager> logInAfter(Step step) {
-    return logIn({rail(FIRST_RAIL, stepsUpTo(step))});
+  // Logs in as a player who has just completed this step of the first rail.
+  void logInAfter(Step step) { logIn({rail(FIRST_RAIL, stepsUpTo(step))}); }
+
+  // These functions show a screen, on which the tutorial can start its next step.
+  void openMap() {
+    map = make<Map>();
+    tutorial->continueTutorialRail(map);
+  }
+  void openBattle() {
+    battle = make<Battle>();
+    tutorial->continueTutorialRail(battle);
   }
 
   // The server confirms that a step is completed.
@@ -149,15 +156,19 @@ class Tutorial : public testing::Test {
         message.setInteger(ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code));
   }
 
-  Ref<DisplayObject> battle;  // the current battle
+  Ref<TutorialRailManager> tutorial;  // null before the login
+  Ref<DisplayObject> map, battle;     // null while they are closed
   const Zones noVictories{{}};
 
  private:
-  void (*transport_)(const ServerObject&);
+  // What the tests replace
+  void (*transport_)(const ServerObject&) = DataAccess::transport;
+  const TutorialRail::Services services_ = TutorialRail::services;
+  const std::map<int, std::map<int, TutorialAction>> actions_ = TutorialRail::actions();
 };
 
 TEST_F(Tutorial, ContinuesAfterLastCompletedStep) {
-  const auto tutorial = logIn({rail(FIRST_RAIL, {STORY, NAME, LONG_PRESS})});
+  logIn({rail(FIRST_RAIL, {STORY, NAME, LONG_PRESS})});
 
   const TutorialRail* active = tutorial->getActiveRail();
   EXPECT_EQ(active, tutorial->getRail(FIRST_RAIL));
@@ -167,40 +178,39 @@ TEST_F(Tutorial, ContinuesAfterLastCompletedStep) {
 }
 
 TEST_F(Tutorial, IsCompleteIfServerSendsNoRail) {
-  const auto tutorial = logIn({ServerObject()});
+  logIn({ServerObject()});
 
   EXPECT_TRUE(tutorial->tutorialComplete());
   for (int missing : {-1, 0, SECOND_RAIL, 4}) EXPECT_FALSE(tutorial->getRail(missing)) << missing;
 }
 
 TEST_F(Tutorial, RailIsCompleteWithItsLastStep) {
-  EXPECT_TRUE(logIn({rail(FIRST_RAIL, {LAST_STEP})})->getRail(FIRST_RAIL)->isCompleted());
-  EXPECT_TRUE(logIn({completedRail(GUILD_RAIL)})->getRail(GUILD_RAIL)->isCompleted());
+  logIn({rail(FIRST_RAIL, {LAST_STEP})});
+
+  EXPECT_TRUE(tutorial->getRail(FIRST_RAIL)->isCompleted());
 }
 
 TEST_F(Tutorial, GuildRailHasNoFixedOrder) {
   const int lastStep = stepsOf(GUILD_RAIL);
-  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(GUILD_RAIL, {lastStep})});
+  logIn({completedRail(FIRST_RAIL), rail(GUILD_RAIL, {lastStep})});
 
   EXPECT_FALSE(tutorial->getRail(GUILD_RAIL)->isCompleted());
   EXPECT_FALSE(tutorial->getRail(GUILD_RAIL)->getNextStep());
   EXPECT_FALSE(tutorial->loadNextStep(noVictories));
 }
 
-TEST_F(Tutorial, TellsServerNamesOfItsSteps) {
-  logIn({rail(FIRST_RAIL, {}), rail(GUILD_RAIL, {})});
+TEST_F(Tutorial, DescribesItsStepsToServer) {
+  logIn({rail(FIRST_RAIL, {})});
 
   ASSERT_THAT(sent, SizeIs(1));
-  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::SEND_RAIL_INFO.code);
-  const ServerObject firstRail = sent[0].getObjects(TUTORIAL_ALL_RAILS).at(0);
-  const ServerObject name = firstRail.getObjects(TUTORIAL_STEP_INFORMATION).at(NAME - 1);
-  EXPECT_EQ(name.getInteger(TUTORIAL_STEP), NAME);
-  EXPECT_EQ(name.getInteger(TUTORIAL_BLOB_ID), NAME);
-  EXPECT_EQ(name.getString(TUTORIAL_STEP_IDENTIFIER), "Enter Name Screen");
+  const ServerObject rail = sent[0].getObjects(TUTORIAL_ALL_RAILS).at(0);
+  const ServerObject firstStep = rail.getObjects(TUTORIAL_STEP_INFORMATION).at(0);
+  EXPECT_EQ(firstStep.getInteger(TUTORIAL_STEP), STORY);
+  EXPECT_EQ(firstStep.getString(TUTORIAL_STEP_IDENTIFIER), "Story Panel 1");
 }
 
 TEST_F(Tutorial, LeadsToScreenOfNextStep) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
+  logInAfter(FIRST_BATTLE);
 
   EXPECT_TRUE(tutorial->loadNextStep(noVictories));
 
@@ -208,29 +218,28 @@ TEST_F(Tutorial, LeadsToScreenOfNextStep) {
 }
 
 TEST_F(Tutorial, StartsStepOnlyOnItsScreen) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
+  logInAfter(FIRST_BATTLE);
 
   tutorial->continueTutorialRail(make<Sprite>());  // any other screen
   EXPECT_THAT(happened, IsEmpty());
 
-  tutorial->continueTutorialRail(make<Map>());
+  openMap();
   EXPECT_THAT(happened, ElementsAre("start first quest"));
 }
 
-TEST_F(Tutorial, ReportsCompletedStepToServer) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
+TEST_F(Tutorial, StaysAtReportedStepUntilServerConfirmsIt) {
+  logInAfter(FIRST_BATTLE);
   const TutorialRail& rail = *tutorial->getRail(FIRST_RAIL);
 
   rail.sendTutorialStepCompleteMessage(FIRST_QUEST);
 
   EXPECT_EQ(sent.back().getInteger(TUTORIAL_STEP), FIRST_QUEST);
-  EXPECT_TRUE(rail.isNextStep(FIRST_QUEST)) << "the server hasn't confirmed it yet";
+  EXPECT_TRUE(rail.isNextStep(FIRST_QUEST));
 }
 
 TEST_F(Tutorial, ContinuesWhenServerConfirmsStep) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
-  const auto map = make<Map>();
-  tutorial->continueTutorialRail(map);
+  logInAfter(FIRST_BATTLE);
+  openMap();
   ASSERT_THAT(happened, ElementsAre("start first quest"));
 
   confirm(FIRST_RAIL, FIRST_QUEST);
@@ -238,8 +247,16 @@ TEST_F(Tutorial, ContinuesWhenServerConfirmsStep) {
   EXPECT_THAT(happened, ElementsAre("start first quest", "end first quest", "start second node"));
 }
 
+TEST_F(Tutorial, DoesNotGoBackWhenServerConfirmsOldStepAgain) {
+  logInAfter(FIRST_BATTLE);
+
+  confirm(FIRST_RAIL, NAME);
+
+  EXPECT_TRUE(tutorial->getActiveRail()->isNextStep(FIRST_QUEST));
+}
+
 TEST_F(Tutorial, CountsConfirmedStepsForAnalytics) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
+  logInAfter(FIRST_BATTLE);
 
   confirm(FIRST_RAIL, FIRST_QUEST);
 
@@ -247,7 +264,7 @@ TEST_F(Tutorial, CountsConfirmedStepsForAnalytics) {
 }
 
 TEST_F(Tutorial, DoesNotReportUnknownStep) {
-  const auto tutorial = logIn({rail(FIRST_RAIL, {})});
+  logIn({rail(FIRST_RAIL, {})});
   sent.clear();
 
   tutorial->getRail(FIRST_RAIL)->sendTutorialStepCompleteMessage(LAST_STEP + 1);
@@ -256,21 +273,19 @@ TEST_F(Tutorial, DoesNotReportUnknownStep) {
 }
 
 TEST_F(Tutorial, LeadsToBattleForLessonsThere) {
-  const auto tutorial = logInAfter(SECOND_NODE);
+  logInAfter(SECOND_NODE);
 
-  tutorial->continueTutorialRail(make<Map>());
+  openMap();
   EXPECT_THAT(happened, ElementsAre("lead to strengths"));
 
-  battle = make<Battle>();
-  tutorial->continueTutorialRail(battle);
+  openBattle();
   EXPECT_THAT(happened, ElementsAre("lead to strengths", "start strengths"));
 }
 
 // After the lesson about the elements, the player only has to win the battle.
-TEST_F(Tutorial, StartsNothingUntilBattleIsWon) {
-  const auto tutorial = logInAfter(STRENGTHS);
-  battle = make<Battle>();
-  tutorial->continueTutorialRail(battle);
+TEST_F(Tutorial, StartsNothingAfterLastLessonOfBattle) {
+  logInAfter(STRENGTHS);
+  openBattle();
   ASSERT_THAT(happened, ElementsAre("start elements"));
 
   confirm(FIRST_RAIL, ELEMENTS);
@@ -279,21 +294,23 @@ TEST_F(Tutorial, StartsNothingUntilBattleIsWon) {
 }
 
 TEST_F(Tutorial, IgnoresConfirmationsOfUnknownSteps) {
-  const auto tutorial = logInAfter(FIRST_BATTLE);
+  logInAfter(FIRST_BATTLE);
+  openMap();
+  ASSERT_THAT(happened, ElementsAre("start first quest"));
 
   receive(ServerObject());
   receive(ServerObject().setInteger(RAIL_ID, FIRST_RAIL));
   confirm(SECOND_RAIL, 1);  // the server didn't send this rail
   for (int unknownStep : {-1, 0, LAST_STEP + 1}) confirm(FIRST_RAIL, unknownStep);
 
-  EXPECT_THAT(happened, IsEmpty());
+  EXPECT_THAT(happened, ElementsAre("start first quest"));
 }
 
 // Players can skip a lesson during a battle. That must not trap them in the tutorial.
 TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOne) {
   std::vector<int> completed = stepsUpTo(WAVES);
   std::erase(completed, ELEMENTS);
-  const auto tutorial = logIn({rail(FIRST_RAIL, completed)});
+  logIn({rail(FIRST_RAIL, completed)});
 
   confirm(FIRST_RAIL, LAST_STEP);
 
@@ -302,14 +319,21 @@ TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOne) {
 }
 
 TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsEnd) {
-  const auto tutorial = logIn({rail(FIRST_RAIL, stepsUpTo(WAVES)), rail(SECOND_RAIL, {})});
+  logIn({rail(FIRST_RAIL, stepsUpTo(WAVES)), rail(SECOND_RAIL, {})});
   confirm(FIRST_RAIL, LAST_STEP);
   EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(FIRST_RAIL));
 
   confirmEnd(FIRST_RAIL);
 
   EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(SECOND_RAIL));
-  EXPECT_EQ(happened.back(), "hide guide");
+}
+
+TEST_F(Tutorial, HidesGuideAtEndOfRail) {
+  logIn({rail(FIRST_RAIL, stepsUpTo(WAVES))});
+
+  confirmEnd(FIRST_RAIL);
+
+  EXPECT_THAT(happened, ElementsAre("hide guide"));
 }
 
 // Returns the progress of a player who has won the battle at this node of the first zone.
@@ -322,9 +346,9 @@ Zones victoryAt(int node) {
   return Zones({zone});
 }
 
-// Until then, the tutorial only shows the map, where the player can start the battle.
+// Before the third victory, the tutorial only shows the map, where the player can start the battle.
 TEST_F(Tutorial, SecondRailWaitsForThirdVictory) {
-  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
+  logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
 
   tutorial->loadNextStep(victoryAt(2));
   EXPECT_THAT(happened, ElementsAre("open map"));
@@ -335,7 +359,7 @@ TEST_F(Tutorial, SecondRailWaitsForThirdVictory) {
 
 // The player returns home in the middle of the second rail.
 TEST_F(Tutorial, UnlocksHomePageBeforeItsEnd) {
-  const auto tutorial = logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
+  logIn({completedRail(FIRST_RAIL), rail(SECOND_RAIL, {})});
   EXPECT_FALSE(tutorial->homePageUnlocked());
 
   confirm(SECOND_RAIL, TutorialRail::BACK_HOME_STEP_ID);

@@ -1,7 +1,6 @@
 #include "model/tutorial/TutorialRail.h"
 
 #include <algorithm>
-#include <map>
 
 #include "dalcs/CharacterDALC.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -51,17 +50,6 @@ std::string createDeltaDNAName(const std::string& rail, const std::string& ident
   std::string name = lowerCase(rail + "_" + identifier);
   std::ranges::replace(name, ' ', '_');
   return name;
-}
-
-struct StepKey {
-  int rail, step;
-  auto operator<=>(const StepKey&) const = default;
-};
-
-// Returns the actions of all rails. Other files register them before main() starts.
-std::map<StepKey, TutorialAction>& actions() {
-  static std::map<StepKey, TutorialAction> actions;
-  return actions;
 }
 
 // Stands for the whole rail where a step is expected.
@@ -150,13 +138,19 @@ void TutorialRail::completeAll() {
   for (TutorialStep& step : steps_) step.isCompleted = true;
 }
 
+std::map<int, std::map<int, TutorialAction>>& TutorialRail::actions() {
+  static std::map<int, std::map<int, TutorialAction>> actions;
+  return actions;
+}
+
 void TutorialRail::setAction(int rail, int step, TutorialAction action) {
-  actions()[{rail, step}] = std::move(action);
+  actions()[rail][step] = std::move(action);
 }
 
 const TutorialAction* TutorialRail::action(const TutorialStep& step) const {
-  const auto action = actions().find({id_, step.stepID});
-  return action == actions().end() ? nullptr : &action->second;
+  const std::map<int, TutorialAction>& ofRail = actions()[id_];
+  const auto action = ofRail.find(step.stepID);
+  return action == ofRail.end() ? nullptr : &action->second;
 }
 
 int TutorialRail::lastStepCompletedID() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -81,6 +82,8 @@ class TutorialRail : public Object {
   explicit TutorialRail(const ServerObject& state);
 
   static void setAction(int rail, int step, TutorialAction action);
+  // Returns the actions of all rails, by the ids of the rail and the step.
+  static std::map<int, std::map<int, TutorialAction>>& actions();
   // Functions of other features that the tutorial uses. They are set when the program starts.
   struct Services {
     std::function<void()> doLoadZonePageInTutorial;  // shows the campaign
