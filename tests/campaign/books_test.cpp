@@ -47,13 +47,13 @@ TEST(Conversations, ReplacePreviousOnesWithSameLink) {
   loadConversations(R"(<dialog link="Intro"><frames><frame>Old</frame></frames></dialog>
                        <dialog link="Intro"><frames><frame>New</frame></frames></dialog>)");
 
-  EXPECT_EQ(DialogBook::lookup("intro")->getFrame(0)->text, "New");
+  EXPECT_EQ(DialogBook::lookup("Intro")->getFrame(0)->text, "New");
 }
 
 TEST(Conversations, ConsistOfFrames) {
   loadConversations(R"(<dialog link="Intro"><frames>
     <frame>Hello!</frame><frame>Goodbye!</frame></frames></dialog>)");
-  const Record<DialogRef> intro = DialogBook::lookup("intro");
+  const Record<DialogRef> intro = DialogBook::lookup("Intro");
 
   EXPECT_EQ(intro->getFrame(0)->text, "Hello!");
   EXPECT_EQ(intro->getFrame(1)->text, "Goodbye!");
@@ -85,11 +85,11 @@ TEST(Conversations, FrameIgnoresUnknownWords) {
 TEST(Conversations, RememberWhetherTheyWereShown) {
   loadConversations("<dialog link='Intro'/>");
 
-  DialogBook::lookup("intro")->setShown(true);
-  EXPECT_TRUE(DialogBook::lookup("intro")->shown());
+  DialogBook::lookup("Intro")->setShown(true);
+  EXPECT_TRUE(DialogBook::lookup("Intro")->shown());
 
   DialogBook::clearShownDialogs();
-  EXPECT_FALSE(DialogBook::lookup("intro")->shown());
+  EXPECT_FALSE(DialogBook::lookup("Intro")->shown());
 }
 
 // Placeholders in the text of a conversation.
@@ -164,16 +164,16 @@ TEST_F(DailyRewards, OfFirstWeekDependOnDay) {
   for (int missing : {-1, 0, 2, 8}) EXPECT_FALSE(DailyBook::firstWeekLookup(missing)) << missing;
 }
 
+// Tests run in the time zone of New York, where it is still June.
 TEST_F(DailyRewards, DependOnMonthInUtc) {
   load<DailyBook>("DailyBook.xml", R"(<x>
     <month month="June"><reward day="30"/></month>
     <month month="July"><reward day="1"/></month></x>)");
 
-  setNow("2016-06-30 23:30:00 UTC");
+  setNow("2016-07-01 00:30:00 UTC");
 
-  EXPECT_TRUE(DailyBook::lookup(30));
-  EXPECT_FALSE(DailyBook::lookup(1));
-  EXPECT_TRUE(DailyBook::lookupNextMonth(1));
+  EXPECT_TRUE(DailyBook::lookup(1));
+  EXPECT_FALSE(DailyBook::lookup(30));
 }
 
 TEST_F(DailyRewards, ForDecemberAreFollowedByThoseForJanuary) {

@@ -66,12 +66,19 @@ class LocalCampaign : public testing::Test {
     return found;
   }
 
+  static std::vector<Record<JobRef>> quests() {
+    std::vector<Record<JobRef>> found;
+    for (const Record<JobRef>& job : JobBook::records())
+      if (job) found.push_back(job);  // there is a gap for each id that isn't in use
+    return found;
+  }
+
   // Returns the daily tasks that a player without any completed quest can do.
   static std::vector<Record<JobRef>> tasksForBeginners() {
     const std::vector<std::string> forMembers = values("JobBook", "//job[@membersOnly]/@id");
     std::vector<Record<JobRef>> tasks;
-    for (const Record<JobRef>& job : JobBook::records()) {
-      const bool isTask = job && JobBook::isDaily(job->id());
+    for (const Record<JobRef>& job : quests()) {
+      const bool isTask = JobBook::isDaily(job->id());
       if (!isTask || !job->jobsRequired().empty()) continue;
       if (!std::ranges::count(forMembers, std::to_string(job->id()))) tasks.push_back(job);
     }
@@ -98,18 +105,17 @@ TEST_F(LocalCampaign, RefersToExistingLoot) {
     EXPECT_TRUE(LootBook::getLootByName(table)) << table;
 }
 
-TEST_F(LocalCampaign, RefersToExistingConversations) {
-  const std::string zones = zoneFiles();
-  const struct {
-    const char *files, *attributes;
-  } links[] = {{zones.c_str(), "//battle/@dialogEnter"},
-               {zones.c_str(), "//battle/@dialogVictory"},
-               {zones.c_str(), "//battle/@dialogDefeat"},
-               {"JobBook", "//job/@completeDialog"}};
+TEST_F(LocalCampaign, BattlesReferToExistingConversations) {
+  const char* conversations =
+      "//battle/@dialogEnter|//battle/@dialogVictory|//battle/@dialogDefeat";
 
-  for (const auto& link : links)
-    for (const std::string& dialog : values(link.files, link.attributes))
-      EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
+  for (const std::string& dialog : values(zoneFiles().c_str(), conversations))
+    EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
+}
+
+TEST_F(LocalCampaign, QuestsReferToExistingConversations) {
+  for (const std::string& dialog : values("JobBook", "//job/@completeDialog"))
+    EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
 }
 
 TEST_F(LocalCampaign, ZonesReferToExistingPictures) {
@@ -212,33 +218,35 @@ TEST_F(LocalCampaign, BossIsNotAlsoOrdinaryEnemy) {
 }
 
 TEST_F(LocalCampaign, QuestsHaveGoalAndReward) {
-  for (const Record<JobRef>& job : JobBook::records()) {
-    if (!job) continue;
-    SCOPED_TRACE(job->name());
-    EXPECT_NE(job->objective(), JobRef::OBJ_NONE);
-    EXPECT_GT(job->count(), 0);
-    EXPECT_FALSE(job->getRewards().empty());
-    for (int required : job->jobsRequired()) EXPECT_TRUE(JobBook::lookup(required)) << required;
+  for (const Record<JobRef>& quest : quests()) {
+    EXPECT_NE(quest->objective(), JobRef::OBJ_NONE) << quest->name();
+    EXPECT_GT(quest->count(), 0) << quest->name();
+    EXPECT_FALSE(quest->getRewards().empty()) << quest->name();
   }
 }
 
+TEST_F(LocalCampaign, QuestsRequireOnlyExistingOnes) {
+  for (const Record<JobRef>& quest : quests())
+    for (int required : quest->jobsRequired())
+      EXPECT_TRUE(JobBook::lookup(required)) << quest->name();
+}
+
 TEST_F(LocalCampaign, QuestsForNodesReferToExistingNodes) {
-  for (const Record<JobRef>& job : JobBook::records()) {
-    if (!job || job->target() != JobRef::TARGET_NODE_IN_ZONE) continue;
+  for (const Record<JobRef>& job : quests()) {
+    if (job->target() != JobRef::TARGET_NODE_IN_ZONE) continue;
     const int difficulty = std::max<int>(job->difficulty(), ZoneDifficultyRef::TYPE_STORY);
     const auto zone = ZoneBook::lookupDifficulty(job->zoneID(), difficulty);
     EXPECT_TRUE(zone && zone->getNode(job->nodeID())) << job->name();
   }
 }
 
-TEST_F(LocalCampaign, ServerCountsForEachQuest) {
+// The server counts what players do. A quest never ends if nothing counts for its objective and
+// target.
+TEST_F(LocalCampaign, QuestsCanBeCompleted) {
   const localserver::StaticData server(LocalData::server / "data");
 
-  for (const pugi::xml_node& job : server.root("JobBook.xml").child("jobs").children("job")) {
-    EXPECT_TRUE(localserver::canBeDone(job)) << "job " << job.attribute("id").value()
-                                             << " of JobBook.xml can't be completed, because "
-                                                "nothing counts for its objective and target";
-  }
+  for (const pugi::xml_node& quest : server.root("JobBook.xml").child("jobs").children("job"))
+    EXPECT_TRUE(localserver::canBeDone(quest)) << quest.attribute("name").value();
 }
 
 TEST_F(LocalCampaign, ListsOfQuestsContainOnlyExistingOnes) {

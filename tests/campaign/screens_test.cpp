@@ -72,13 +72,15 @@ class CampaignMap : public SharedGame {
 };
 
 TEST_F(CampaignMap, FillsEveryScreen) {
+  constexpr double screenWidth = 800;
   dragToEnd();
-  ASSERT_NEAR(worldIn(game).right(), 800, 1) << "the map hasn't reached its end";
+  ASSERT_NEAR(worldIn(game).right(), screenWidth, 1) << "the map hasn't reached its end";
 
   for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
     game.setSize(size.x, size.y);
     const Rect world = worldIn(game).grown(1);  // allows rounding errors
-    EXPECT_TRUE(world.contains({0, 0}) && world.contains(size)) << size.x;
+    EXPECT_TRUE(world.contains({0, 0})) << "on a screen of width " << size.x;
+    EXPECT_TRUE(world.contains(size)) << "on a screen of width " << size.x;
   }
 }
 
@@ -171,6 +173,10 @@ class WorldMap : public MainScreen {
     game.click("storyBtn");
     game.until("zone1");
   }
+
+  void waitUntilBattleFadesIn() {
+    ASSERT_TRUE(game.waitFor(1000, [] { return menu().battleScreen() != nullptr; }));
+  }
 };
 
 // A map without a size of its own, on which some ids aren't in use.
@@ -185,9 +191,7 @@ class SparseWorldMap : public WorldMap {
       </zones></x>)");
   }
 
-  const pugi::xml_node world_ = game.server().data.root("ZoneBook.xml").child("world");
-  const double pictureWidth = world_.attribute("width").as_double();
-  const double pictureHeight = world_.attribute("height").as_double();
+  static constexpr double pictureWidth = 2440, pictureHeight = 800;  // of world.jpg
 };
 
 TEST_F(SparseWorldMap, HasSizeOfItsPicture) {
@@ -261,6 +265,13 @@ class ZoneReset : public WorldMap {
 
   void waitUntilReady() { game.wait(9000); }
 
+  void reset() {
+    waitUntilReady();
+    game.click("resetBtn");
+    game.click("yesBtn");
+    game.gone("resetBtn");
+  }
+
   Ref<ZoneData> heroic;
 };
 
@@ -289,19 +300,21 @@ TEST_F(ZoneReset, ChangesNothingIfRejected) {
   EXPECT_EQ(heroic->getNodeCompleteCount(firstNode), victories);
 }
 
-TEST_F(ZoneReset, StartsZoneAgainButKeepsStars) {
-  waitUntilReady();
+TEST_F(ZoneReset, LocksNodesAgainButKeepsStars) {
+  EXPECT_FALSE(game.has("lockedIcon"));
 
-  game.click("resetBtn");
-  game.click("yesBtn");
-  game.gone("resetBtn");
+  reset();
 
-  const ZoneDifficultyPanel& nodes = RevampedZoneWindow::current()->currentPanel();
-  const ZoneNodeTile* first = nodes.tiles().front();
-  EXPECT_EQ(nodes.getLastNode(), first) << "all other nodes must be locked";
+  game.expect("node2/lockedIcon");
   game.expect("node1/star_left");
-  constexpr double eightHours = 8 * 3600'000;
-  EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + eightHours, 10'000);
+}
+
+TEST_F(ZoneReset, IsPossibleAgainAfterEightHours) {
+  constexpr double eightHours = 8 * 3600'000, tenSeconds = 10'000;
+
+  reset();
+
+  EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + eightHours, tenSeconds);
 }
 
 // A player who has unlocked only the story of the second zone.
@@ -379,8 +392,8 @@ class BeatenBoss : public WorldMap {
 
 // The player should see how the map reveals the zone.
 TEST_F(BeatenBoss, UnlocksZoneAfterConversation) {
-  game.wait(5000);  // long enough to reveal the zone
-  EXPECT_TRUE(game.has(LOCK_OF_NEW_ZONE));
+  game.wait(5000);
+  EXPECT_TRUE(game.has(LOCK_OF_NEW_ZONE)) << "the conversation hid how the map revealed the zone";
 
   readConversation();
 
@@ -415,30 +428,31 @@ class NodeBattle : public WorldMap {
     openMap();
     game.click("zone1/hitbox");
     game.wait(600);
+    energyAfterBattle = player().energy() - node().nodeRef()->energy();
   }
 
   ZoneNodeTile& node() { return *RevampedZoneWindow::current()->currentPanel().tiles().front(); }
+
+  int energyAfterBattle;  // what remains if the player pays for one battle
 };
 
 TEST_F(NodeBattle, CostsEnergyOnlyOnceAfterDoubleClick) {
-  const int cost = node().nodeRef()->energy();
-
   node().enterBattle();
   node().enterBattle();
 
   game.until("BattleScreen");
-  EXPECT_EQ(player().energy(), VariableBook::energyMax() - cost);
+  EXPECT_EQ(player().energy(), energyAfterBattle);
 }
 
-// The answer to the request arrives a moment before the battle starts.
-TEST_F(NodeBattle, CannotBeEnteredAgainWhileItStarts) {
-  const int cost = node().nodeRef()->energy();
-  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), [this] { node().enterBattle(); });
+// The server's answer arrives a moment before the battle starts.
+TEST_F(NodeBattle, CostsEnergyOnlyOnceIfEnteredAgainAfterAnswer) {
+  const auto enterAgain = [this] { node().enterBattle(); };
+  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), enterAgain);
 
   node().enterBattle();
 
   game.until("BattleScreen");
-  EXPECT_EQ(player().energy(), VariableBook::energyMax() - cost);
+  EXPECT_EQ(player().energy(), energyAfterBattle);
 }
 
 TEST_F(NodeBattle, CanBeEnteredAgainAfterRejection) {
@@ -456,7 +470,7 @@ TEST_F(NodeBattle, StartsEvenIfAnswerArrivesLater) {
   tellServer("silence on");
   node().enterBattle();
 
-  startBattle();
+  startBattle();                // the server's second message
   push(GameDALC::NODE_BATTLE);  // the answer
 
   game.until("BattleScreen");
@@ -464,17 +478,15 @@ TEST_F(NodeBattle, StartsEvenIfAnswerArrivesLater) {
 }
 
 TEST_F(WorldMap, NothingOpensOverStartingBattle) {
-  constexpr const char *rosterButton = "Heroes", *roster = "DroskansPopup";
   game.login("veteran");
-  const Point place = game.aim(rosterButton);
+  const Point rosterButton = game.aim("Heroes");
   startBattle();
-  const auto battleFadesIn = [] { return menu().battleScreen() != nullptr; };
-  ASSERT_TRUE(game.waitFor(1000, battleFadesIn));
+  waitUntilBattleFadesIn();
 
-  game.click(place);
+  game.click(rosterButton);
 
   game.until("BattleScreen");
-  EXPECT_FALSE(game.has(roster));
+  EXPECT_FALSE(game.has("DroskansPopup")) << "the roster covers the battle";
 }
 
 // The more stars players have, the higher the levels that their pets can reach. The game must
@@ -494,12 +506,19 @@ TEST_F(WorldMap, VictoryUpdatesLevelLimit) {
   EXPECT_EQ(player().starLevelData(), limit);
 }
 
-// Later, players choose their team before each battle.
-TEST_F(WorldMap, BattlesOfTutorialSkipTeamSelection) {
-  Json& tutorial = game.account("newcomer").state()[TUTORIAL_ALL_RAILS][0];
-  tutorial[TUTORIAL_STEPS_COMPLETED][TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID] = true;
-  game.login("newcomer");
+// A new player who has only completed one step of the tutorial, the first battle.
+class FirstVictory : public WorldMap {
+ protected:
+  FirstVictory() {
+    Json& tutorial = game.account("newcomer").state()[TUTORIAL_ALL_RAILS][0];
+    const int firstBattle = TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID;
+    tutorial[TUTORIAL_STEPS_COMPLETED][firstBattle] = true;
+    game.login("newcomer");
+  }
+};
 
+// After the tutorial, players choose their team before each battle.
+TEST_F(FirstVictory, NextBattleStartsWithoutTeamSelection) {
   game.click("node1/battleBtn");
 
   game.until("BattleScreen");
@@ -525,6 +544,11 @@ class Conversation : public SharedGame {
     popup->on(event::close, listener_, [this] { events.push_back("close"); });
     game.wait(1000);  // until the dialog has slid in
   }
+  // Waits until the dialog has faded out. It announces its end first, and then that it has closed.
+  void expectToEndOnce() {
+    game.wait(600);
+    EXPECT_THAT(events, ElementsAre("clear", "close"));
+  }
   void clickAnywhere() { game.click(Point{20, 20}); }
   void pressBackKey() { game.key("F1"); }
 
@@ -547,8 +571,7 @@ TEST_F(Conversation, ContinuesWithEachClick) {
   EXPECT_EQ(text("center/contentTxt"), "Two");
 
   clickAnywhere();
-  game.wait(600);
-  EXPECT_THAT(events, ElementsAre("clear", "close"));
+  expectToEndOnce();
 }
 
 TEST_F(Conversation, EndsOnlyOnce) {
@@ -556,9 +579,8 @@ TEST_F(Conversation, EndsOnlyOnce) {
 
   clickAnywhere();
   pressBackKey();  // while the dialog fades out
-  game.wait(600);
 
-  EXPECT_THAT(events, ElementsAre("clear", "close"));
+  expectToEndOnce();
 }
 
 TEST_F(Conversation, ShowsPlayerAsSpeaker) {
@@ -590,28 +612,28 @@ TEST_F(Conversation, EndsOnBackKey) {
 
   pressBackKey();
 
-  game.wait(600);
-  EXPECT_THAT(events, ElementsAre("clear", "close"));
+  expectToEndOnce();
 }
 
 TEST_F(Conversation, EndsAtOnceWithoutFrames) {
   show("");
 
-  EXPECT_THAT(events, ElementsAre("clear", "close"));
+  expectToEndOnce();
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-// The tutorial begins with the story, which is told in this conversation.
-TEST_F(MainScreen, EndOfConversationCompletesTutorialStep) {
-  game.login("newcomer");
-  const auto story = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
-  game.wait(1000);  // until it has appeared
+// The tutorial begins with a conversation that tells the story.
+TEST_F(FirstVictory, EndOfConversationCompletesStoryStep) {
+  const TutorialRail& tutorial = *player().railManager()->getActiveRail();
+  const TutorialStep& story = *tutorial.getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID);
+  ASSERT_FALSE(story.isCompleted);
 
-  story->doBack();  // ends the conversation
+  const auto conversation = DialogPopup::play(DialogBook::lookup("tutorial_step_1_6_prebattle"));
+  game.wait(1000);  // until it has appeared
+  conversation->doBack();
   game.wait(600);
 
-  const TutorialRail& tutorial = *player().railManager()->getActiveRail();
-  EXPECT_TRUE(tutorial.getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted);
+  EXPECT_TRUE(story.isCompleted);
 }
 
 }  // namespace

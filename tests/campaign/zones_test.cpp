@@ -114,9 +114,8 @@ TEST_F(Campaign, OnlyMarkedNodeCompletesItsZone) {
 }
 
 // The first node has an early battle with 2 health, and a late one with 3.
-TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
+TEST_F(Campaign, NextBattleStartsWhenHealthOfPreviousOneIsUsedUp) {
   const auto battleAfter = [](int victories) { return node(1)->getCurrentBattleRef(victories); };
-  EXPECT_EQ(node(1)->totalHealth(), 2 + 3);
 
   EXPECT_EQ(battleAfter(0)->name(), "early");
   EXPECT_EQ(battleAfter(1)->name(), "early");
@@ -160,10 +159,17 @@ TEST_F(Campaign, EnemiesHaveSkillsFromFile) {
   EXPECT_THAT(battle->pets()[1].skills, ElementsAre(1, 2));
 }
 
+TEST_F(Campaign, HealthOfNodeIsSumOfItsBattles) {
+  constexpr int early = 2, late = 3;
+
+  EXPECT_EQ(node(1)->totalHealth(), early + late);
+}
+
 // The player's progress in the story of the first zone.
 class StoryProgress : public Campaign {
  protected:
-  // Nodes 1, 4 and 7 require no others, so they are unlocked from the beginning.
+  ~StoryProgress() override { ZoneData::starsChanged = nullptr; }
+
   std::vector<int> unlockedNodes() const {
     std::vector<int> ids;
     for (int id = 1; id <= 7; ++id)
@@ -179,7 +185,7 @@ class StoryProgress : public Campaign {
   Zones zones{{progress}};
 };
 
-// Nodes 2 and 3 require node 1.
+// Nodes 2 and 3 require node 1. Nodes 1, 4 and 7 are unlocked from the beginning.
 TEST_F(StoryProgress, UnlocksNodesAfterAllRequiredVictories) {
   const int victoriesNeeded = node(1)->totalHealth();
   EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
@@ -293,7 +299,6 @@ TEST_F(StoryProgress, AnnouncesNewStars) {
   progress->setStarsForNode(3, 2);
 
   EXPECT_EQ(changes, 1);
-  ZoneData::starsChanged = nullptr;
 }
 
 TEST_F(StoryProgress, IgnoresInvalidNodes) {
