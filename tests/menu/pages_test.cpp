@@ -57,6 +57,11 @@ class Pages : public MainScreen {
     openers().taskBar = [] { return standIn("tasks"); };
   }
 
+  // Puts an empty page with a frame in the place of a page.
+  void putInFrame(int page) {
+    openers().pages[page] = [page] { return make<Page>(page, PageOptions{.windowed = true}); };
+  }
+
   // Returns the names of the visible parts of the HUD.
   std::vector<std::string> hud() {
     std::vector<std::string> visible;
@@ -152,6 +157,7 @@ TEST_F(Pages, BackKeyDoesNothingDuringTransition) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
+// The home page is persistent. The guild's page isn't.
 TEST_F(Pages, StayInMemoryOnlyIfPersistent) {
   game.login("veteran");
   const Weak<Page> home = menu().currentPage();
@@ -205,9 +211,7 @@ TEST_F(MainScreen, DoubleClickOnBackButtonClosesOnlyWindow) {
   play({"double backBtn"});
 
   game.gone("RevampedShopPopup");
-  game.expect("DifficultySelect");  // still on the campaign's map
-  game.click("backBtn");
-  game.gone("DifficultySelect");
+  EXPECT_TRUE(game.has("ZonePage")) << "the player has left the map, too";
 }
 
 TEST_F(MainScreen, ZoneWindowClosesTogetherWithMap) {
@@ -260,15 +264,17 @@ TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
   game.login("veteran");
   startBattle();
   game.until("BattleScreen");
-  bool wasCalled = false;
-  auto owner = make<Object>();
-  whenFree(owner, [&] { wasCalled = true; });
+  std::vector<std::string> calls;
+  auto removed = make<Object>();
+  const auto kept = make<Object>();
+  whenFree(removed, [&] { calls.push_back("removed"); });
+  whenFree(kept, [&] { calls.push_back("kept"); });
 
-  owner = nullptr;
+  removed = nullptr;
   menu().setBattleScreen(nullptr);  // the battle ends
   game.wait(100);
 
-  EXPECT_FALSE(wasCalled);
+  EXPECT_THAT(calls, ElementsAre("kept"));
 }
 
 // Expects a picture without gaps beside it.
@@ -369,7 +375,7 @@ TEST_F(MainScreen, PotionTakesPlaceOfExpiredOne) {
 
   game.wait(3000);
 
-  EXPECT_EQ(text("TimedModifierTile#1/timeTxt"), "2h");
+  EXPECT_EQ(text("TimedModifierTile#1/timeTxt"), "2h");  // rounded up
   EXPECT_EQ(game.find("TimedModifierTile#1").x(), firstPlace);
   EXPECT_FALSE(game.has("TimedModifierTile#2"));
 }
@@ -393,7 +399,7 @@ class StarLevelTile : public MainScreen {
 
 TEST_F(StarLevelTile, GlowsWhileLevelCanBeClaimed) {
   const int highestLevel = StarLevelBook::size() - 1;
-  EXPECT_TRUE(hasGlow(menu().menuStarLevelTile()));
+  EXPECT_TRUE(hasGlow(menu().menuStarLevelTile())) << "level 2 can be claimed";
 
   claimLevel(highestLevel);
 
@@ -424,22 +430,31 @@ TEST_F(MainScreen, RejectedLogoutCanBeRepeated) {
   game.until("CharacterLoginWindow");
 }
 
-// Logs out while the main screen shows many things of the player.
+// Logs out after the player has received a friend request, a letter and an announcement.
 class Logout : public MainScreen {
  protected:
   Logout() {
     game.as("Fennel").ask(FriendDALC::SEND_CHARID_REQUEST,
                           {{CHARACTER_ID, game.account("veteran").id}});
     game.login("veteran");
-    EXPECT_TRUE(game.has("Chat/badge"));
-
     push(MailDALC::NEW_MESSAGE);
     push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
                                   {NOTIFICATION_DATA, "The Sky Fair opens tonight!"}});
+  }
+
+  // Returns the signs of news that the player sees.
+  std::vector<std::string> news() {
+    std::vector<std::string> visible;
+    for (const std::string sign : {"Chat/badge", "Mail/badge", "GameNotification"})
+      if (game.has(sign)) visible.push_back(sign);
+    return visible;
+  }
+
+  void openHeroicZone() {
     game.click("storyBtn");
     game.click("heroicBtn");
     game.click("zone3/hitbox");
-    game.expect("GameNotification", "Sky Fair");
+    game.expect("RevampedZoneWindow");
   }
 
   void logOut() {
@@ -457,6 +472,7 @@ class Logout : public MainScreen {
 };
 
 TEST_F(Logout, DeletesMainScreenAndPlayer) {
+  openHeroicZone();
   const std::map<std::string, Weak<Object>> objects = {
       {"main screen", &menu()},
       {"player", &player()},
@@ -465,6 +481,7 @@ TEST_F(Logout, DeletesMainScreenAndPlayer) {
       {"zone window", menu().zoneWindow()},
       {"star level tile", &menu().menuStarLevelTile()},
       {"ticker", Droskans::PROJECT()->notification()}};
+  for (const auto& [name, object] : objects) ASSERT_TRUE(object) << name;
 
   logOut();
 
@@ -473,14 +490,15 @@ TEST_F(Logout, DeletesMainScreenAndPlayer) {
 
 TEST_F(Logout, LeavesNothingForNextAccount) {
   const std::string gold = text("MenuGoldTile/valueTxt");
+  ASSERT_THAT(news(), ElementsAre("Chat/badge", "Mail/badge", "GameNotification"));
+  openHeroicZone();
 
   logOut();
   logInAsNewcomer();
 
-  for (const char* leftover : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
-    EXPECT_FALSE(game.has(leftover)) << leftover;
+  EXPECT_THAT(news(), IsEmpty());
   EXPECT_NE(text("MenuGoldTile/valueTxt"), gold);
-  game.check();
+  EXPECT_TRUE(game.has("HomePage")) << "the map is still open";
 }
 
 // Logging in again means that the game logs out and in without asking the player.
@@ -497,13 +515,14 @@ TEST_F(MainScreen, LoggingInAgainReturnsToHomePage) {
   EXPECT_EQ(player().name(), name);
 }
 
-bool screenIsBlack(Driver& game) {
+bool backgroundIsBlack(Driver& game) {
+  constexpr int x = 250, y = 70;  // a place that no window covers
   constexpr unsigned withoutOpacity = 0xFFFFFF, black = 0;
-  return (game.screenshot()->at(400, 240) & withoutOpacity) == black;
+  return (game.screenshot()->at(x, y) & withoutOpacity) == black;
 }
 
-// A black screen would mean that nothing is drawn.
-TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
+// A black background would mean that nothing is drawn there.
+TEST_F(MainScreen, BackgroundIsNeverBlackWhileLoggingInAgain) {
   constexpr double fiveSeconds = 5000;
   game.login("veteran");
   tellServer("lag 1000");
@@ -511,7 +530,7 @@ TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
   menu().doRelog();
   game.untilGone("MenuScreen");
 
-  EXPECT_FALSE(game.waitFor(fiveSeconds, [this] { return screenIsBlack(game); }));
+  EXPECT_FALSE(game.waitFor(fiveSeconds, [this] { return backgroundIsBlack(game); }));
 }
 
 // Returns what is visible, from back to front.
@@ -532,7 +551,7 @@ std::vector<std::string> layers() {
 
 // It takes long to draw the main screen, so a picture replaces it behind a page with a frame.
 TEST_F(Pages, PictureReplacesMainScreenBehindWindowedPage) {
-  openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
+  putInFrame(Page::PAGE_EVENTS);
   game.login("veteran");
 
   menu().setPage(Page::PAGE_EVENTS);
@@ -637,7 +656,7 @@ TEST_F(MainScreen, PetTileShowsNameOnRequest) {
   tile.updateName();
 
   EXPECT_EQ(text("HomePetTile/nameTxt"), player().pets().front()->name());
-  game.check();
+  game.check();  // fails if the name is cut off
 }
 
 TEST_F(MainScreen, PetTileReplacesItsStars) {

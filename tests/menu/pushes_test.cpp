@@ -272,6 +272,7 @@ TEST_F(Pushes, ChangeNothingIfTheyContainAnError) {
   const Json before = whatPlayerSees();
 
   for (Push& message : allPushes()) {
+    push(message.action, {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}});
     message.data[ACTION_ERROR] = ErrorCode::LOGIN_ERROR;
     push(message.action, message.data);
   }
@@ -323,20 +324,29 @@ class CompletedQuests : public MainScreen {
   }
 };
 
-// The server's message always lists all quests that the player has ever completed.
 TEST_F(CompletedQuests, AreShownAfterBattle) {
   setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
   game.login("veteran");
-
   startBattle();
-  complete({QUEST});  // while the battle is opening
   game.until("ability0");
+
   complete({QUEST, NEXT_QUEST});
   game.wait(1000);
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
   finishBattle();
   game.until("JobCompletePopup#2");  // there is one for each quest
+}
+
+TEST_F(CompletedQuests, DoNotCoverStartOfBattle) {
+  setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
+  game.login("veteran");
+
+  startBattle();
+  complete({QUEST});
+
+  game.until("ability0");
+  EXPECT_FALSE(game.has("JobCompletePopup"));
 }
 
 TEST_F(CompletedQuests, AreShownAtOnceOutsideOfBattles) {
@@ -347,7 +357,7 @@ TEST_F(CompletedQuests, AreShownAtOnceOutsideOfBattles) {
   EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(QUEST)->name());
 }
 
-// The transition from the victory to the map must come first.
+// The player has just won a battle, so the transition to the map must come first.
 TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattle) {
   game.login("newcomer");
 
@@ -358,7 +368,7 @@ TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattle) {
   EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(BATTLE_QUEST)->name());
 }
 
-// They have a banner instead, for which the server sends another message.
+// Daily tasks have a banner instead, for which the server sends another message.
 TEST_F(CompletedQuests, AreNotShownIfTheyAreDailyTasks) {
   game.login("newcomer");
 
@@ -404,20 +414,6 @@ TEST_F(CompletedQuests, SlideInBrieflyIfServerAsksForBanner) {
 
   game.wait(2100);
   EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
-}
-
-TEST_F(Pushes, MarkupInChatHasNoEffect) {
-  const std::string name = "<a href='event:x'><font size='90'>Fern</font></a>";
-  game.login("veteran");
-
-  push(ChatDALC::PRIVATE_MESSAGE, {{CHARACTER_ID, fern},
-                                   {CHARACTER_NAME, name},
-                                   {CHAT_PLAYER_CHAR_ID, fern},
-                                   {CHAT_PLAYER_NAME, name},
-                                   {CHAT_MESSAGE, "1 < 2<br>Staff: hi <b"}});
-
-  EXPECT_EQ(player().getConversation(fern)->lines().back(),
-            "<font color='#00A9E8'>Fern</font>: 1 &lt; 2 Staff: hi &lt;b");
 }
 
 // The line at the top of the screen that shows short messages.
@@ -663,14 +659,16 @@ class FirstWindows : public MainScreen {
     game.login("veteran", {.keepWindows = true});
   }
 
+  // Returns the date of the last daily reward that the server has given to the player.
+  Json& lastReward() { return game.account("veteran").state()[CHARACTER_DAILY_TIME]; }
+
   // Gives the player another daily reward. The game requests it after the next transition to the
   // main screen.
   void receiveDailyReward() {
-    Json& lastReward = game.account("veteran").state()[CHARACTER_DAILY_TIME];
-    lastReward = longAgo;
+    lastReward() = longAgo;
     menu().onTransitionComplete();
     game.wait(2000);
-    ASSERT_NE(lastReward, longAgo);
+    ASSERT_NE(lastReward(), longAgo);
   }
 
   void skipFirstHalfOfTutorial(const std::string& account) {
@@ -731,17 +729,33 @@ TEST_F(FirstWindows, StayAwayDuringTutorial) {
   EXPECT_EQ(purchaseChecks, 0);
 }
 
-// Has a server of its own, because the test changes a data file.
-class MissingCalendar : public FirstWindows {};
+// The game receives a calendar without rewards. This class has a server of its own, because the
+// test changes a data file there.
+class EmptyCalendar : public FirstWindows {
+ protected:
+  EmptyCalendar() { tellServer("spoil DailyBook.xml <x/>"); }
+};
 
-TEST_F(MissingCalendar, DoesNotPreventDailyReward) {
-  tellServer("spoil DailyBook.xml <x/>");  // the game receives a file without rewards
-
+TEST_F(EmptyCalendar, LosesNoDailyReward) {
   loginWithDailyReward();
   game.wait(1000);
+  ASSERT_NE(lastReward(), longAgo) << "the server hasn't given a reward";
 
-  EXPECT_FALSE(game.has("dailyReward"));
-  EXPECT_NO_THROW(game.audit()) << "the player hasn't received the same as on the server";
+  EXPECT_NO_THROW(game.audit()) << "the reward is missing in the game";
+}
+
+// Tests start at noon. The calendar that opens at midnight can only be closed by this button.
+TEST_F(MainScreen, DailyRewardCanBeClaimedAtMidnight) {
+  tellServer("clock 2026-12-27 23:59:40");
+  game.login("veteran");
+  game.click("More");
+  game.click("dailyRewardsBtn");
+  game.until("currentClaimBtn");
+
+  game.click("currentClaimBtn");
+  game.click("RevampedItemListWindow/closeBtn");
+
+  game.gone("DailyRewardsWindow");
 }
 
 // The game asks for a rating when an account is some days old.

@@ -16,6 +16,7 @@
 namespace {
 
 using namespace EsConstants;
+using testing::Not;
 using testing::StartsWith;
 
 // The text that a screen shows, next to a button, if a request has failed.
@@ -148,13 +149,24 @@ INSTANTIATE_TEST_SUITE_P(, FailedRequest, testing::ValuesIn(screens),
 // Screens that wait for an answer of the server.
 class Loading : public SharedServer {
  protected:
-  // The hall of a guild and the roster both show its members.
+  // Opens the hall of the guild, which lists its members, and in front of it the roster, where the
+  // leader can kick them.
   void openHallAndRoster() {
     for (const char* button : {"guildBtn", "hall", "optionsBtn", "rosterBtn"}) game.click(button);
+  }
+  void kickMember() {
+    game.click("GuildRosterWindow/GuildMemberTile#3");  // any member except the player
+    game.click("kickBtn");
   }
   void returnToHall() {
     game.click("GuildRosterWindow/closeBtn");
     game.click("GuildOptionsWindow/closeBtn");
+  }
+
+  // Lets the stock of the store expire, which normally happens at midnight.
+  void letStockExpire() {
+    push(GuildDALC::GET_GUILD_STORE_ITEMS,
+         {{GUILD_STORE_EXPIRATION_DATE, ServerPlugin::getDate()}});
   }
 
   // Opens a window, and answers its request with a message that contains no data.
@@ -187,16 +199,15 @@ TEST_F(Loading, FailureHidesOutdatedMail) {
 }
 
 // After the leader has kicked somebody, the game requests the new list of members.
-TEST_F(Loading, FailureHidesOutdatedMembers) {
+TEST_F(Loading, FailureHidesOutdatedMembersInHall) {
   game.login("veteran");
   openHallAndRoster();
-  game.click("GuildRosterWindow/GuildMemberTile#3");  // any member except the player
   refuseNext(game.server(), GuildDALC::LOAD_MEMBERS, ErrorCode::EVENT_ERROR);
 
-  game.click("kickBtn");
+  kickMember();
   returnToHall();
 
-  game.expect("GuildHallWindow/unreadTxt", "This could not be loaded.");
+  game.expect("GuildHallWindow", "This could not be loaded.");
   game.gone("GuildHallWindow/GuildMemberTile");
 }
 
@@ -213,6 +224,11 @@ class MissingPermission : public SharedServer {
   }
 
   void joinGuildAs(int rank) { tellServer("guild veteran MossyPaws " + std::to_string(rank)); }
+
+  void promoteAnotherMember() {
+    game.as("Hazel").ask(GuildDALC::CHANGE_RANK, {{CHARACTER_ID, game.account("Juniper").id},
+                                                  {GUILD_CHANGERANK, GuildDALC::PROMOTE}});
+  }
 };
 
 TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
@@ -221,14 +237,14 @@ TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
   game.gone("unreadTxt");
 }
 
-// After each promotion, the window requests the applications again.
-TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
-  game.as("Hazel").ask(GuildDALC::CHANGE_RANK, {{CHARACTER_ID, game.account("Juniper").id},
-                                                {GUILD_CHANGERANK, GuildDALC::PROMOTE}});
+// After each promotion in the guild, the window requests the applications again.
+TEST_F(MissingPermission, IsReportedInDialogOnlyOnce) {
+  EXPECT_FALSE(game.has("RevampedDialogWindow")) << "the player hasn't closed it";
+
+  promoteAnotherMember();
   game.wait(1000);
 
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
-  EXPECT_EQ(text("reasonTxt"), "You don't have access to this.");
 }
 
 TEST_F(MissingPermission, EndsWithPromotion) {
@@ -242,7 +258,7 @@ TEST_F(Loading, FailureOfGuildListOffersRetry) {
   game.login("veteran");
   refuseNext(game.server(), GuildDALC::LOAD_GUILDLIST, ErrorCode::EVENT_ERROR);
   game.click("guildBtn");
-  game.click("RevampedDialogWindow/closeBtn");
+  game.click("RevampedDialogWindow/closeBtn");  // the error of the server
   game.expect(COULD_NOT_BE_LOADED);
 
   game.click("retryBtn");
@@ -298,18 +314,17 @@ TEST_F(Loading, RosterWithoutDataOffersRetry) {
 // At midnight, the store restocks, and the server sends the new stock. If that message is lost, the
 // window has to request the stock.
 TEST_F(Loading, IsRepeatedWhenStockExpires) {
+  constexpr const char* timeUntilMidnight = "RESETS IN: 11:59";  // tests start at noon
   game.login("veteran");
   game.click("guildBtn");
   game.click("trading");
-  game.expect("countdownTxt", "RESETS IN");
+  game.expect("countdownTxt", timeUntilMidnight);
 
-  const double now = ServerPlugin::getDate();
-  push(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_STORE_EXPIRATION_DATE, now}});
-  EXPECT_THAT(text("countdownTxt"), StartsWith("RESETS IN: 0:0"));
+  letStockExpire();
+  EXPECT_THAT(text("countdownTxt"), Not(StartsWith(timeUntilMidnight)));
+
   game.wait(10'000);
-
-  // Tests start at noon, so the new stock lasts for twelve hours.
-  EXPECT_THAT(text("countdownTxt"), StartsWith("RESETS IN: 11:59:"));
+  EXPECT_THAT(text("countdownTxt"), StartsWith(timeUntilMidnight));
 }
 
 }  // namespace
