@@ -428,31 +428,33 @@ class NodeBattle : public WorldMap {
     openMap();
     game.click("zone1/hitbox");
     game.wait(600);
-    energyAfterBattle = player().energy() - node().nodeRef()->energy();
   }
 
   ZoneNodeTile& node() { return *RevampedZoneWindow::current()->currentPanel().tiles().front(); }
-
-  int energyAfterBattle;  // what remains if the player pays for one battle
 };
 
 TEST_F(NodeBattle, CostsEnergyOnlyOnceAfterDoubleClick) {
+  const int before = player().energy();
+  const int cost = node().nodeRef()->energy();
+
   node().enterBattle();
   node().enterBattle();
 
   game.until("BattleScreen");
-  EXPECT_EQ(player().energy(), energyAfterBattle);
+  EXPECT_EQ(player().energy(), before - cost);
 }
 
-// The server's answer arrives a moment before the battle starts.
-TEST_F(NodeBattle, CostsEnergyOnlyOnceIfEnteredAgainAfterAnswer) {
-  const auto enterAgain = [this] { node().enterBattle(); };
-  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node(), enterAgain);
+// The server sends two messages: the answer to the request, and one that starts the battle.
+TEST_F(NodeBattle, CannotBeEnteredAgainBetweenBothMessages) {
+  tellServer("silence on");
+  node().enterBattle();
+  push(GameDALC::NODE_BATTLE);  // the answer
+  tellServer("silence off");
 
   node().enterBattle();
+  game.wait(2000);
 
-  game.until("BattleScreen");
-  EXPECT_EQ(player().energy(), energyAfterBattle);
+  EXPECT_FALSE(game.has("BattleScreen")) << "the game has requested another battle";
 }
 
 TEST_F(NodeBattle, CanBeEnteredAgainAfterRejection) {
@@ -465,7 +467,6 @@ TEST_F(NodeBattle, CanBeEnteredAgainAfterRejection) {
   game.until("BattleScreen");
 }
 
-// The server sends two messages: the answer to the request, and one that starts the battle.
 TEST_F(NodeBattle, StartsEvenIfAnswerArrivesLater) {
   tellServer("silence on");
   node().enterBattle();
