@@ -217,6 +217,11 @@ class Pushes : public MainScreen {
     }
   }
 
+  // Shows a transition that ends by itself.
+  static void startTransition() {
+    Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
+  }
+
   void closeAllWindows() {
     while (DialogManager::getLastDialog()) {
       DialogManager::clearDialogs();
@@ -249,7 +254,7 @@ TEST_F(Pushes, TakeEffectDuringTransition) {
   game.login("veteran");
 
   for (const Push& message : allPushes()) {
-    Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
+    startTransition();
     expectToTakeEffect(message);
   }
 
@@ -318,6 +323,8 @@ class CompletedQuests : public MainScreen {
                              {ITEM_LIST, rewards}});
   }
 
+  bool showSeeds() { return game.has("JobCompletePopup/" + MaterialBook::lookup(1)->name()); }
+
   void endTransition() {
     Droskans::CONTAINER()->dispatch(event::transitionEnd);
     game.wait(1000);
@@ -378,15 +385,23 @@ TEST_F(CompletedQuests, AreNotShownIfTheyAreDailyTasks) {
   EXPECT_FALSE(game.has("JobCompletePopup"));
 }
 
-// The server doesn't say which quest had which reward.
-TEST_F(CompletedQuests, ShowReceivedItemsOnlyIfThereIsOneQuest) {
+TEST_F(CompletedQuests, ShowReceivedItems) {
   game.login("newcomer");
 
-  complete({BATTLE_QUEST, QUEST}, fiveSeeds());
+  complete({QUEST}, fiveSeeds());
 
-  const auto& waitingForTransition = MenuPushes::of<JobPushes>()->justCompletedJobs;
-  ASSERT_EQ(waitingForTransition.size(), 1u);
-  EXPECT_FALSE(waitingForTransition[0].given);
+  EXPECT_TRUE(showSeeds());
+}
+
+// The server doesn't say which of several quests had which reward, so the game shows what the
+// catalogue lists for each quest.
+TEST_F(CompletedQuests, ShowListedRewardsIfThereAreSeveralQuests) {
+  game.login("newcomer");
+
+  complete({QUEST, BATTLE_QUEST}, fiveSeeds());
+
+  EXPECT_TRUE(game.has("JobCompletePopup"));
+  EXPECT_FALSE(showSeeds());
 }
 
 // The game remembers what the player has bought today.
