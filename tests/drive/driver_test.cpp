@@ -250,6 +250,9 @@ struct OtherPlayer : testing::Test {
     }
   }
 
+  // Returns the name of a battle's message, as commands contain it.
+  static std::string inBattle(int action) { return "battle " + std::to_string(action); }
+
   static void startBattle() {
     game->server().control("fight veteran 1 0 3");  // isle, difficulty, node
   }
@@ -313,13 +316,11 @@ TEST_F(OtherPlayer, MalformedCodeIsNamedInError) {
 }
 
 TEST_F(OtherPlayer, HearsEndOfBattleAfterConceding) {
-  const std::string concede = "battle " + std::to_string(BattleAction::CONCEDE);
-  const std::string endOfBattle = "battle " + std::to_string(BattleAction::COMPLETE);
   startBattle();
 
-  run("ask " + concede);
+  run("ask " + inBattle(BattleAction::CONCEDE));
 
-  EXPECT_TRUE(succeeds("heard " + endOfBattle));
+  EXPECT_TRUE(succeeds("heard " + inBattle(BattleAction::COMPLETE)));
 }
 
 TEST_F(OtherPlayer, LeavesServer) {
@@ -377,17 +378,28 @@ TEST(Driver, UnfinishedDownloadIsNotReportedInNextGame) {
   EXPECT_THAT(next.unseenFlaws(), IsEmpty());
 }
 
+std::string errorOfAudit(Driver& game) {
+  try {
+    game.audit();
+    return "";
+  } catch (const std::runtime_error& error) {
+    return error.what();
+  }
+}
+
+// Pets and teams are listed by their ids.
 TEST(Audit, ReportsDifferencesFromServer) {
   Driver game;
   game.login("veteran");
-
   player().setGold(7);
-  player().pets().front()->setLevel(2);
-  player().getTeam(PetTeam::TYPE_ATTACK)->clearSlot(3);
+  player().pets().front()->setLevel(2);                  // pet 1
+  player().getTeam(PetTeam::TYPE_ATTACK)->clearSlot(3);  // team 0
 
-  EXPECT_THAT([&] { game.audit(); }, ThrowsMessage<std::runtime_error>(testing::AllOf(
-                                         HasSubstr("/gold was 7"), HasSubstr("/pets/1/level was 2"),
-                                         HasSubstr("/teams/0/3 was null"))));
+  const std::string error = errorOfAudit(game);
+
+  EXPECT_THAT(error, HasSubstr("/gold was 7"));
+  EXPECT_THAT(error, HasSubstr("/pets/1/level was 2"));
+  EXPECT_THAT(error, HasSubstr("/teams/0/3 was null"));
 }
 
 void skipTutorial(Driver& game) {
@@ -396,8 +408,8 @@ void skipTutorial(Driver& game) {
   newcomer[CHARACTER_NAME] = "Fern";  // otherwise, the game asks for a name
 }
 
-// The newcomer has too few pets for a whole team in the gauntlet. The server fills the team with
-// empty slots, which the game doesn't have.
+// The newcomer has three pets, which aren't enough for a whole team in the gauntlet. After a login,
+// such a team ends with an empty slot.
 TEST(Audit, AcceptsIncompleteTeam) {
   Driver game;
   skipTutorial(game);
@@ -405,7 +417,7 @@ TEST(Audit, AcceptsIncompleteTeam) {
 
   game.click("eventsBtn");
   game.click("EventTile\"Gauntlet\"/enterBtn");
-  game.expect("PetPortrait");  // the team has arrived
+  game.expect("PetPortrait#3");  // the team has arrived
 
   EXPECT_NO_THROW(game.audit());
 }
