@@ -60,6 +60,12 @@ class Newcomer : public testing::Test {
   // Logs in as a player who has won the first battles of the campaign, and has reached this step of
   // the second rail.
   void startAt(Step next, int victories = 3) {
+    setProgress(next, victories);
+    logIn();
+  }
+
+  // Changes the player's record on the server. The game receives it at the next login.
+  void setProgress(Step next, int victories = 3) {
     auto completed = localserver::Json::array({false});  // index 0 is unused
     for (int step = MAIN_STEPS + 1; step < END; ++step) completed.push_back(step < next);
     localserver::Json& rails = account()[EsConstants::TUTORIAL_ALL_RAILS];
@@ -67,8 +73,6 @@ class Newcomer : public testing::Test {
     rails[1][EsConstants::TUTORIAL_STEPS_COMPLETED] = completed;
     winFirstBattles(victories);
     if (next > SUMMON) givePet(SUMMONED_PET);
-
-    logIn();
   }
 
   void winFirstBattles(int count) {
@@ -232,9 +236,9 @@ class Newcomer : public testing::Test {
   }
 
   // Delays all requests to the server.
-  void delayRequests(double seconds) {
-    static double delay;  // static because the transport is a plain function
-    delay = seconds;
+  void delayRequests(double milliseconds) {
+    static double delay;  // in seconds; static because the transport is a plain function
+    delay = milliseconds / 1000;
     DataAccess::transport = [](const ServerObject& request) {
       Loop::later(delay, Character::current(), [request] { ServerPlugin::send(request); });
     };

@@ -79,7 +79,7 @@ TEST_F(BattleOptions, AreLimitedDuringTutorial) {
 }
 
 TEST_F(BattleOptions, CloseOnBackKeyAfterTutorial) {
-  startAt(END);
+  setProgress(END);
   startOn(PHONE);
   startFirstBattle();
 
@@ -103,18 +103,23 @@ TEST_F(Newcomer, SeesNoBadgeOnShopYet) {
   EXPECT_FALSE(game.has("shopBtn/badge"));
 }
 
-// The player breaks the crystal that contains the summoned pet.
+TEST_F(Newcomer, SeesBadgeOnShopAfterTutorial) {
+  startAt(END);
+
+  game.expect("shopBtn/badge");
+}
+
+// The summoned pet is in a crystal, which the guide asks the player to break. After the tutorial,
+// players with reduced animations don't see any crystals.
 TEST_F(Newcomer, SeesCrystalDespiteReducedAnimations) {
   startAt(SUMMON);
   Droskans::SAVE_STATE().setReducedAnimations(true);
 
-  playTo(WAY_BACK_TO_MAP);
-
-  game.expect("crystal");
+  EXPECT_NO_THROW(playUntil("crystal"));
 }
 
-// The player arranges a team for the fourth battle. That ends the tutorial, and with it several
-// limits.
+// The player is about to arrange a team for the fourth battle, which ends the tutorial. Several
+// limits end with it.
 class EndOfTutorial : public Newcomer {
  protected:
   EndOfTutorial() {
@@ -122,7 +127,13 @@ class EndOfTutorial : public Newcomer {
     game.click("node4/battleBtn");
   }
 
-  void arrangeTeam() { game.drag("slot2", "slot3"); }
+  void endTutorial() { game.drag("slot2", "slot3"); }  // arranges the team
+
+  static void giveEquipment() {
+    constexpr int anyId = 900, level = 1;
+    const Record<EquipmentRef> sword = EquipmentBook::lookup(1);
+    Character::current()->addItem(make<EquipmentData>(sword, anyId, level));
+  }
 
   bool profileHasBadge() {
     game.click("slot1");
@@ -134,17 +145,16 @@ class EndOfTutorial : public Newcomer {
 };
 
 TEST_F(EndOfTutorial, ShowsBadgeForNewEquipment) {
-  const auto sword = make<EquipmentData>(EquipmentBook::lookup(1), 900, 1);
-  Character::current()->addItem(sword);
+  giveEquipment();
   EXPECT_FALSE(profileHasBadge());
 
-  arrangeTeam();
+  endTutorial();
 
   EXPECT_TRUE(profileHasBadge());
 }
 
 TEST_F(EndOfTutorial, LetsPlayerQuitBattle) {
-  arrangeTeam();
+  endTutorial();
   game.click("fightIcon");
   game.clickUntil("quitBtn", "RevampedOptionsWindow");
 
@@ -155,27 +165,34 @@ TEST_F(EndOfTutorial, LetsPlayerQuitBattle) {
 }
 
 TEST_F(EndOfTutorial, BringsFirstDailyReward) {
-  arrangeTeam();
+  endTutorial();
   game.click("RevampedPreBattleSelectWindow/closeBtn");
-
   EXPECT_EQ(Character::current()->daily(), 0) << "the player is still on the map";
 
   game.click("backBtn");
 
   game.until("DailyRewardsWindow");
-  game.expect("shopBtn/badge");
 }
 
-// The reward is a pet, whose window leads to the places where its badges can be found.
-TEST_F(Newcomer, StaysInTutorialAfterInspectingReward) {
-  playTo(EXPERIENCE);
-  game.clickUntil("nextBtn", "JobCompletePopup");
-  game.click("JobCompletePopup/Pebblit");
-  game.click("searchBtn");
+// The reward of a quest is a pet. Its window lists places where the player can find more of it.
+class RewardedPet : public Newcomer {
+ protected:
+  RewardedPet() {
+    playTo(EXPERIENCE);
+    game.clickUntil("nextBtn", "JobCompletePopup");
+    game.click("JobCompletePopup/Pebblit");
+  }
 
-  game.click("goNowBtn#1");
+  void goToFirstPlace() {
+    game.click("searchBtn");
+    game.click("goNowBtn#1");
+  }
+};
+
+TEST_F(RewardedPet, DoesNotLeadAwayFromTutorial) {
+  goToFirstPlace();
+
   game.expect("RevampedDialogWindow", "Follow your guide first.");
-
   EXPECT_NO_THROW(playTo(NEXT_QUEST));
 }
 
@@ -199,7 +216,7 @@ TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
   game.click("node1/battleBtn");
   EXPECT_FALSE(game.has("backBtn"));
 
-  game.drag("slot1", "slot2");
+  game.drag("slot1", "slot2");  // ends the tutorial
   game.click("RevampedPreBattleSelectWindow/closeBtn");
 
   game.click("backBtn");

@@ -83,7 +83,7 @@ class Restless : public Newcomer, public testing::WithParamInterface<int> {
   Restless() {
     const char *web = "0", *phone = "1", *desktop = "7";
     startOn(std::array{web, phone, desktop}[GetParam() % 3]);
-    delayRequests(oneOf({0.0, 0.3, 1.5}));
+    delayRequests(oneOf({0, 300, 1500}));
   }
 
   void fidget() {
@@ -207,15 +207,16 @@ TEST_F(StoryAfterVictory, CoversButtonsOnMap) {
 // Closing the profile of the new pet completes a step. The next one starts when the server has
 // confirmed it.
 TEST_F(Newcomer, CannotOpenQuestsWhileStepIsConfirmed) {
-  constexpr double twoSeconds = 2;
+  constexpr const char* questButton = "HomePageQuestButton/button";
   playTo(EXPERIENCE);
-  delayRequests(twoSeconds);
+  delayRequests(2000);
   playUntil("OracleSmall\"taller\"");  // the guide asks the player to close the profile
 
   followGuide();
   game.wait(600);
 
-  EXPECT_FALSE(canClick("HomePageQuestButton/button"));
+  EXPECT_TRUE(game.has(questButton));
+  EXPECT_FALSE(canClick(questButton));
 }
 
 TEST_F(Newcomer, SeesFightButtonDuringTeamLesson) {
@@ -316,7 +317,7 @@ TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
 }
 
 // After the second quest, the game puts all pets into the team.
-TEST_F(Newcomer, SeesErrorBeforeNextLessonWhenTeamIsRejected) {
+TEST_F(Newcomer, ContinuesWithOldTeamWhenNewOneIsRejected) {
   playTo(NEXT_QUEST);
   refuseNext(game.server(), CharacterDALC::SET_TEAM_PETS, ErrorCode::BAD_CLIENT_DATA);
   playTo(THIRD_NODE);
@@ -324,7 +325,8 @@ TEST_F(Newcomer, SeesErrorBeforeNextLessonWhenTeamIsRejected) {
   game.click("RevampedDialogWindow/closeBtn");
 
   game.expect("OracleLarge", "windmill");  // the next lesson
-  EXPECT_FALSE(Character::current()->getTeamList(PetTeam::TYPE_ATTACK).empty());
+  const auto oldTeam = Character::current()->getTeamList(PetTeam::TYPE_ATTACK);
+  EXPECT_FALSE(oldTeam.empty());
 }
 
 TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
@@ -348,13 +350,25 @@ TEST_F(Newcomer, ContinuesWhenPetWasAlreadyGiven) {
   EXPECT_FALSE(game.has("OracleHolder"));
 }
 
-// The first battle, as far as the lessons that need a second pet and a second skill.
+// The first battle. Its lessons need a second pet and a second skill.
 class FirstBattle : public Newcomer {
  protected:
-  void leaveOnlyOnePetAndOneSkill() {
-    constexpr int firstPet = 1, firstSkill = 1;
+  void leaveOnlyOnePet() {
+    constexpr int firstPet = 1;
     account()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = localserver::Json::array({firstPet});
-    account()[CHARACTER_PETS][0][PET_SKILL_SLOTS] = localserver::Json::array({firstSkill});
+    account()[CHARACTER_PETS][0][PET_LEVEL] = 20;  // strong enough to win on its own
+  }
+
+  void leaveOnlyOneSkill() {
+    pugi::xml_document book;
+    book.append_copy(game.server().data.root("PetBook.xml"));
+    const char* otherSkills = "//pet[@id = 1]/skills/skill[position() > 1]";
+    for (const pugi::xpath_node& skill : book.select_nodes(otherSkills))
+      skill.parent().remove_child(skill.node());
+
+    std::ostringstream file;
+    book.save(file);
+    game.server().data.put("PetBook.xml", file.str());
   }
 
   void makeEnemyUnbeatable() {
@@ -366,12 +380,11 @@ class FirstBattle : public Newcomer {
 };
 
 TEST_F(FirstBattle, SkipsLessonsThatTeamCannotFollow) {
-  leaveOnlyOnePetAndOneSkill();
+  leaveOnlyOnePet();
+  leaveOnlyOneSkill();
 
-  playTo(FIRST_BATTLE);
-  game.until("ability0");
+  EXPECT_NO_THROW(playTo(FIRST_QUEST));  // fails if the player gets stuck
 
-  EXPECT_FALSE(game.has("OracleHolder"));
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
