@@ -462,6 +462,15 @@ TEST_F(Ticker, ShowsMarkupInNameAsText) {
   EXPECT_EQ(shownText(), "<b>Fern has logged in");
 }
 
+// Otherwise, players could add a line that seems to come from somebody else.
+TEST_F(Ticker, IgnoresLineBreakInName) {
+  game.login("veteran");
+
+  ticker().addToQueue(fern, "Fern<br>Admin", GameNotification::TYPE_FRIEND_LOGIN);
+
+  EXPECT_EQ(shownText(), "Fern Admin has logged in");
+}
+
 TEST_F(Ticker, ShowsMessagesOneAfterAnother) {
   constexpr double longEnough = 15'000;  // milliseconds, for a message of this length
   game.login("veteran");
