@@ -282,7 +282,8 @@ class StatsOfPet : public Pets {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="3" name="Max" type="tech">
       <stats attackBase="100" attackGain="10" healthBase="100"/>
       <fusions><fusion id="0"/><fusion id="1" attackGain="100" attackPerc="0.1"/></fusions>
-      <training><rank id="0"/><rank id="1" attackPerc="0.2"/></training></pet></pets></x>)");
+      <training><rank id="0"/><rank id="1" attackGain="50" attackPerc="0.2"/></training>
+      </pet></pets></x>)");
   }
 
   static Ref<PetData> max(const PetState& state = {}) {
@@ -308,11 +309,16 @@ TEST_F(StatsOfPet, GrowWithFusion) {
   EXPECT_EQ(attackOf(max({.fusion = 1})), (100 + 100) * 110 / 100);
 }
 
-// The fusion adds 10 %, the training 20 %, and the rank 2 %.
-TEST_F(StatsOfPet, GrowBySumOfPercentages) {
-  const Ref<PetData> pet = max({.rank = 2, .fusion = 1, .training = 1});
+// The training adds 50 to the attack, and then 20 %.
+TEST_F(StatsOfPet, GrowWithTraining) {
+  EXPECT_EQ(attackOf(max({.training = 1})), (100 + 50) * 120 / 100);
+}
 
-  EXPECT_EQ(attackOf(pet), (100 + 100) * (100 + 10 + 20 + 2) / 100);
+// The fusion adds 10 %, and the rank 2 %.
+TEST_F(StatsOfPet, GrowBySumOfPercentages) {
+  const Ref<PetData> pet = max({.rank = 2, .fusion = 1});
+
+  EXPECT_EQ(attackOf(pet), (100 + 100) * (100 + 10 + 2) / 100);
 }
 
 TEST_F(StatsOfPet, IncludeCollectionOnlyIfGiven) {
