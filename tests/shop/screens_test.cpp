@@ -465,6 +465,17 @@ TEST_F(ShopWindows, RevealHidesMainScreenUntilPlayerContinues) {
   game->expect("MenuScreen");
 }
 
+// Summoned pets are revealed like purchases, but nothing can be bought again.
+TEST_F(ShopWindows, RevealWithoutOfferHasNoButtonToBuyAgain) {
+  skipAnimations();
+  const auto reveal = make<Reveal>(currencies({GOLD}));
+
+  DialogManager::showDialog(reveal);
+
+  game->expect("continueBtn");
+  EXPECT_FALSE(reveal->summonBtn());
+}
+
 TEST_F(ShopWindows, RevealIgnoresBackKey) {
   const auto reveal = make<Reveal>(currencies({GOLD}));
   DialogManager::showDialog(reveal);
@@ -888,11 +899,12 @@ TEST_F(ChangedShop, VipWindowSkipsMissingLevels) {
 
 TEST_F(ShopWindows, VipWindowShowsPointsForNextLevel) {
   player().setVipLevel(1);
+  const int points = player().vipCurrentExperience();
   const int needed = VIPBook::lookup(2)->rubiesNeeded();
 
   DialogManager::showDialog(make<RevampedVIPWindow>());
 
-  game->expect("requiredRubiesTxt", std::to_string(needed));
+  game->expect("requiredRubiesTxt", std::to_string(points) + "/" + std::to_string(needed));
 }
 
 TEST_F(ShopWindows, VipLevelThreeAddsTenthToExperienceFromBattles) {
