@@ -214,13 +214,14 @@ class EquipmentChooser : public SharedGame {
   ~EquipmentChooser() override { player().setGold(gold_); }
 
   void choose(int pet, int slot, EquipmentSelectWindow::Subtypes subtypes = {}) {
-    const auto window = make<RevampedEquipmentSelectWindow>(
-        make<EquipmentSelectWindow>(slot, subtypes, player().getPet(pet)));
+    list = make<EquipmentSelectWindow>(slot, subtypes, player().getPet(pet));
+    const auto window = make<RevampedEquipmentSelectWindow>(list);
     for (Name type : {event::select, event::clear})
       window->on(type, nullptr, [this, type] { choices.emplace_back(type.text()); });
     DialogManager::showDialog(window);
   }
 
+  Ref<EquipmentSelectWindow> list;   // the pieces in the window
   std::vector<std::string> choices;  // "select" or "clear"
 
  private:
@@ -237,15 +238,15 @@ TEST_F(EquipmentChooser, ListsFittingPiecesThatNoOtherPetWears) {
 
 TEST_F(EquipmentChooser, ReportsSelectedPieceAfterQuestion) {
   choose(BARE_PET, EquipmentRef::TYPE_WEAPON);
-  search(*game, "TIDE");
+  search(*game, "Tidebell");
   game->click("ItemTile");
-  game->expect("titleTxt", "Weapon: Tidebell Staff");
 
   game->click("equipBtn");
   game->click("yesBtn");
-
   game->gone("RevampedEquipmentSelectWindow");
+
   EXPECT_THAT(choices, ElementsAre("select"));
+  EXPECT_EQ(list->selectedData()->equipmentRef()->name(), "Tidebell Staff");
 }
 
 TEST_F(EquipmentChooser, BackKeyAndCloseButtonCancelReplacement) {

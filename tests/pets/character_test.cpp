@@ -730,7 +730,7 @@ TEST_F(Login, AppliesAchievementsThatArrivedEarlier) {
 
   const Ref<Character> read = Character::fromEsObject(
       loginAnswer().setObjects(CHARACTER_ACHIEVEMENTS, {achievement(oldRank)}));
-  AchievementDALC::checkPending();
+  AchievementDALC::checkPending();  // called after each login
 
   EXPECT_EQ(read->achievements()->getAchievement(ACHIEVEMENT)->rank(), newRank);
 }

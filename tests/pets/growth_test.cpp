@@ -193,12 +193,13 @@ TEST_F(Growth, RejectedRemovalOfEquipmentIsUndone) {
   expectServerAgrees();  // the player has also got the fee back
 }
 
+// The player changes another pet before the server rejects the first change.
 TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
   const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
   rejectNextEquipmentChange();
 
-  removeWeapon(FERNFOX);               // will be rejected
-  giveWeapon(WARHOOF, spareWeapon());  // before the game knows it
+  removeWeapon(FERNFOX);  // will be rejected
+  giveWeapon(WARHOOF, spareWeapon());
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
@@ -206,13 +207,13 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsChangesOfOtherPets) {
   expectServerAgrees();
 }
 
-// Each removal costs gold. Only the fee for the rejected one comes back.
+// Each removal costs gold. The player only gets back the fee for the rejected one.
 TEST_F(Growth, RejectedRemovalOfEquipmentKeepsRemovalFromOtherSlot) {
   const Ref<EquipmentData> oldWeapon = weaponOf(FERNFOX);
   rejectNextEquipmentChange();
 
   removeWeapon(FERNFOX);  // will be rejected
-  removeArmor(FERNFOX);   // before the game knows it
+  removeArmor(FERNFOX);
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), oldWeapon);
@@ -220,11 +221,12 @@ TEST_F(Growth, RejectedRemovalOfEquipmentKeepsRemovalFromOtherSlot) {
   expectServerAgrees();
 }
 
-TEST_F(Growth, RejectedEquipmentChangeKeepsNewerChangeOfSamePet) {
+// The player fills the slot again before the server rejects the first change.
+TEST_F(Growth, RejectedEquipmentChangeKeepsNewerChangeOfSameSlot) {
   rejectNextEquipmentChange();
 
-  removeWeapon(FERNFOX);               // will be rejected
-  giveWeapon(FERNFOX, spareWeapon());  // before the game knows it
+  removeWeapon(FERNFOX);  // will be rejected
+  giveWeapon(FERNFOX, spareWeapon());
   game.expect("RevampedDialogWindow");
 
   EXPECT_EQ(weaponOf(FERNFOX), spareWeapon());
@@ -320,7 +322,7 @@ TEST_F(Growth, HigherLevelCapIsAnnouncedAfterFusion) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-// The notice appears shortly after a training. By then, the player is looking at another pet.
+// The player switches to another pet during the animation of the training.
 TEST_F(Growth, HigherLevelCapIsAnnouncedEvenIfPlayerLeavesTrainedPet) {
   earnHigherLevelCap();
   openProfile(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
@@ -357,7 +359,7 @@ TEST_F(Growth, RejectedClaimOfStarRewardsCanBeRepeated) {
 TEST_F(Growth, TopBarShowsNextStarLevelAfterClaim) {
   const Record<StarLevelData> reached = player().starLevelData();
   const int starsForNext = StarLevelBook::getNextLevelStars(reached->level());
-  game.click("storyBtn");
+  game.click("storyBtn");  // on this page, the top bar shows stars
   game.expect("MenuStarLevelTile", std::to_string(reached->minStars()));
 
   DialogManager::showDialog(make<StarLevelWindow>());

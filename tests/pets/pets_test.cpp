@@ -240,8 +240,8 @@ TEST_F(Pets, AnimationNamesIgnoreCase) {
   EXPECT_STREQ(PetRef::animationLabelLookup("ATTACK2").c_str(), PetRef::ANIMATION_ATTACK_TWO);
 }
 
-// Dot has no stats, fusions or trainings in the catalogue.
-TEST_F(Pets, WithIncompleteCatalogueEntryUseDefaults) {
+// In the catalogue, Dot has only a name.
+TEST_F(Pets, MayLackStatsFusionsAndTrainings) {
   const auto dot = make<PetData>(PetBook::lookup(DOT), PetState{.fusion = 9, .training = 9});
 
   EXPECT_EQ(dot->getStatTotal(PetStats::STAT_HEALTH), 0);
@@ -537,7 +537,7 @@ TEST_F(PetSkills, CountAsLearntOnceLevelOrTrainingIsHighEnough) {
 
 // Roar requires level 5 and the first training.
 TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
-  constexpr int roar = 2, unknown = 3;
+  constexpr int roar = 2;
   const auto rexWith = [](const PetState& state) {
     return make<PetData>(PetBook::lookup(REX), state);
   };
@@ -545,7 +545,12 @@ TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
   EXPECT_TRUE(rexWith({.training = 1, .level = 4})->skillIsLocked(roar));
   EXPECT_TRUE(rexWith({.training = 0, .level = 5})->skillIsLocked(roar));
   EXPECT_FALSE(rexWith({.training = 1, .level = 5})->skillIsLocked(roar));
-  EXPECT_FALSE(rexWith({})->skillIsLocked(unknown));
+}
+
+TEST_F(PetSkills, AreNotLockedIfPetDoesNotHaveThem) {
+  constexpr int unknown = 3;
+
+  EXPECT_FALSE(make<PetData>(PetBook::lookup(REX))->skillIsLocked(unknown));
 }
 
 // Only Rex can wear swords. Rings fit every pet.

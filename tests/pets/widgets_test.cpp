@@ -105,7 +105,7 @@ TEST_F(Widgets, LargePortraitCanIgnoreUpdates) {
   const auto portrait =
       make<PetPortrait>(petWithOneStar, PetPortraitOptions{.followUpdates = false});
 
-  petWithOneStar->setFusion(1);
+  petWithOneStar->setFusion(1);  // adds a star
 
   EXPECT_EQ(filledStarsOn(*portrait), 1);
 }
