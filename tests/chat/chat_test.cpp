@@ -157,8 +157,9 @@ TEST_F(Talk, PhoneKeyboardClosesAfterSending) {
   logInAndOpenChat();
 
   game.click("inputTxt");
-  say("Hi!");
+  EXPECT_TRUE(Droskans::STAGE()->wantsText());
 
+  say("Hi!");
   EXPECT_FALSE(Droskans::STAGE()->wantsText());
 }
 

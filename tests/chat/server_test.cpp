@@ -312,7 +312,7 @@ TEST_F(ChatServer, FriendCannotBeRequestedAgain) {
             ErrorCode::ALREADY_FRIENDS);
 }
 
-TEST_F(ChatServer, EitherFriendCanEndFriendshipOnce) {
+TEST_F(ChatServer, FriendshipEndsForBothFriends) {
   tellServer("friends Fennel Pip");
   bringOnline({"Fennel"});
 

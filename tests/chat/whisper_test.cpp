@@ -128,16 +128,18 @@ TEST_F(Talk, WhisperKeepsUnsentTextWhenClosed) {
 }
 
 // Windows let clicks through while they are appearing, so the player can still change the page.
-TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
+TEST_F(Talk, WhisperCanBeAnsweredAfterPageChange) {
   login();
   const Point story = game.aim("storyBtn");
   whisperFrom("Iris", "Psst!");
   game.wait(100);
 
   game.click(story);  // behind the window
-
   game.expect("ZonePage");
   awaitWhisper("Psst!");
+  game.type("Yes?");
+
+  EXPECT_EQ(text("inputTxt"), "Yes?");
 }
 
 // A player who ignores Fennel.

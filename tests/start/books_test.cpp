@@ -32,14 +32,13 @@ TEST(XMLBook, LaterFileReplacesEarlierOneOfSameName) {
 }
 
 TEST(XMLBook, KeepsOnlyFilesOfLastBatch) {
-  XMLBook::fromEsObject(
-      ServerObject().setObjects(EsConstants::XMLS, {file("A.xml", "<a/>"), file("B.xml", "<b/>")}));
+  XMLBook::fromEsObject(ServerObject().setObjects(EsConstants::XMLS, {file("A.xml", "<a/>")}));
   ASSERT_TRUE(XMLBook::getXML("A.xml"));
 
-  XMLBook::fromEsObject(ServerObject().setObjects(EsConstants::XMLS, {}));
+  XMLBook::fromEsObject(ServerObject().setObjects(EsConstants::XMLS, {file("B.xml", "<b/>")}));
 
   EXPECT_FALSE(XMLBook::getXML("A.xml"));
-  EXPECT_THROW(XMLBook::needXML("A.xml"), std::runtime_error);
+  EXPECT_TRUE(XMLBook::getXML("B.xml"));
 }
 
 // Returns a file whose compressed text is cut off in the middle.

@@ -325,13 +325,14 @@ class PicturesFolder {
 
 TEST(Start, ScreenshotsOverwriteNothing) {
   const PicturesFolder pictures;
+  const std::string existing = pictures.path / "Screenshot1.png";
+  Files::write(existing, "from last year");
   Driver game;
 
   game.key("F8");
-  game.key("F8");
 
-  for (const char* file : {"Screenshot1.png", "Screenshot2.png"})
-    EXPECT_GT(std::filesystem::file_size(pictures.path / file), 100u);
+  EXPECT_EQ(Files::read(existing), "from last year");
+  EXPECT_THAT(Files::read(pictures.path / "Screenshot2.png"), HasSubstr("PNG"));
 }
 
 TEST(Title, DrawsNoFrameWhileNothingMoves) {
