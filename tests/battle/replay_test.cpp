@@ -1197,13 +1197,15 @@ TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   EXPECT_GT(numbers.at(2)->scaleX(), 1);
 }
 
-TEST_F(Stadium, ResizingDuringAttackKeepsPetsAboveBottom) {
+// The pets stand near the bottom of the screen.
+TEST_F(Stadium, PetReturnsToBottomIfScreenGrowsDuringAttack) {
   startNodeBattle();
   const double distanceFromBottom = Droskans::BOUNDS().height - ownPet(SECOND).y();
 
   ownPet(SECOND).attackTarget(enemyPet(FIRST));
-  game.wait(300);
+  game.wait(900);  // the pet has reached the enemy
   ASSERT_TRUE(ownPet(SECOND).jumping());
+
   game.setSize(1000, 1000);
   game.wait(4000);
 

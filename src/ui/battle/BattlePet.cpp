@@ -566,7 +566,10 @@ void BattlePet::strikeAndReturn(double seconds, int depth) {
                   .delay = getAnimationLength(PetRef::ANIMATION_ATTACK),
                   .seconds = seconds,
                   .depth = depth};
-  leap(back, [this] { jumping_ = false; });
+  leap(back, [this] {
+    jumping_ = false;
+    setPosition(start_);  // the screen may have been resized during the leap
+  });
 }
 
 // Moves the pet to a point, and changes its drawing order halfway. Calls `done` when it arrives.
