@@ -146,16 +146,18 @@ TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
 }
 
-// The server doesn't answer players who concede after the end. The game must not wait for an
-// answer, because it disconnects if none arrives.
-TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
+// The game disconnects if the server doesn't answer. But nobody answers players who quit while the
+// game is still showing the last hit.
+TEST_F(Stadium, QuittingDuringLastHitKeepsSession) {
   startNodeBattle();
   chooseToQuit();
+  const Point confirm = game.aim("yesBtn");
 
-  room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
-  game.click("yesBtn");
+  startShowing({faint(ENEMY, FIRST), battleWonBy(OWN), results()});
+  game.click(confirm);
   game.wait(ServerPlugin::TIMEOUT + 1000);
 
+  EXPECT_THAT(sentActions(), ElementsAre(BattleAction::CONCEDE));
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
@@ -163,6 +165,7 @@ TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
   startNodeBattle();
   session().leaveRoom();  // as if the server had closed the battle
 
+  game.click("ability0");  // has no effect, and must not make the game wait for an answer
   chooseToQuit();
   game.click("yesBtn");
   game.click("RevampedDefeatWindow/homeBtn");

@@ -168,10 +168,13 @@ struct PreBattle : SharedServer {
     return uids;
   }
 
+  // Locks all nodes of the first isle's heroic difficulty, except the first one.
+  static void forgetHeroicVictories() {
+    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
+  }
   // Opens the editor for a battle in which only mystic pets may fight.
   void openMysticBattle() {
-    // The battle can be won only once, so forget that the player has won it.
-    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
+    forgetHeroicVictories();  // because the battle can be won only once
     openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
   }
 
@@ -357,9 +360,20 @@ TEST_F(PreBattle, PlayerCanSpendAllEnergyOnBattle) {
   EXPECT_THAT(newRequests(), ElementsAre(startNode(2)));
 }
 
-// The player hasn't reached the heroic difficulty yet.
-TEST_F(PreBattle, ClosedNodeCannotBeFought) {
+// This battle can be won only once, and the veteran has won it.
+TEST_F(PreBattle, HeroicBattleCannotBeRepeated) {
   openNode(1, ZoneDifficultyRef::TYPE_HEROIC);
+
+  game.click("fightIcon");
+  serverSavesTeam();
+
+  dismiss("isn't open");
+  EXPECT_THAT(newRequests(), IsEmpty());
+}
+
+TEST_F(PreBattle, LockedNodeCannotBeFought) {
+  forgetHeroicVictories();
+  openNode(2, ZoneDifficultyRef::TYPE_HEROIC);  // needs a victory at the first node
 
   game.click("fightIcon");
   serverSavesTeam();
