@@ -404,16 +404,18 @@ class Calendar : public Quests {
   }
 };
 
-TEST_F(Calendar, OffersNextRewardAtMidnight) {
+TEST_F(Calendar, LetsPlayerClaimNextRewardAtMidnight) {
   tellServer("clock 2037-01-31 23:59:30");
   game.login("veteran");
   openCalendar();
-  game.expect("DailyRewardsWindow", "NEXT REWARD");
+  game.expect("currentDayTxt", "DAY 1");  // of February
 
-  game.until("currentClaimBtn");  // half a minute later
+  game.until("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");  // half a minute later
+  game.click("currentClaimBtn");
+  game.click("RevampedItemListWindow/closeBtn");
 
-  game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
-  expectGold(initialGold + goldForFirstOfFebruary);  // the button only shows what was paid
+  game.gone("DailyRewardsWindow");
+  expectGold(initialGold + goldForFirstOfFebruary);
 }
 
 // The calendar requests the reward of a new day when it is opened.

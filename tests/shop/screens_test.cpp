@@ -884,6 +884,16 @@ TEST_F(ShopWindows, VipWindowSaysThatHighestLevelIsReached) {
   game->gone("vipLevelArrowRight");
 }
 
+TEST_F(ShopWindows, VipWindowHasNoArrowBelowLowestLevel) {
+  player().setVipLevel(0);
+
+  DialogManager::showDialog(make<RevampedVIPWindow>());
+
+  game->expect("RevampedVIPWindow", "VIP: 1 LOCKED!");
+  game->expect("vipLevelArrowRight");
+  game->gone("vipLevelArrowLeft");
+}
+
 // The levels 2 and 3 have been removed from the game. The player still has level 2.
 TEST_F(ChangedShop, VipWindowSkipsMissingLevels) {
   tellServer("spoil VIPBook.xml <x><levels><level level='1'/><level level='4'/></levels></x>");
