@@ -9,6 +9,7 @@
 #include "model/battle/ExpSplit.h"
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "tests/battle/Stadium.h"
 #include "tools/Sight.h"
@@ -1009,9 +1010,9 @@ TEST_F(Stadium, LeapEndsWhereItStarted) {
   startNodeBattle();
 
   ownPet(FIRST).attackTarget(enemyPet(SECOND));
-  game.wait(600);
-  EXPECT_NEAR(ownPet(FIRST).x(), enemyPet(SECOND).x() - 90, 1)
-      << "the pet stands in front of its target";
+  game.wait(600);  // the pet is striking now
+  EXPECT_NEAR(ownPet(FIRST).x(), enemyPet(SECOND).x() - VariableBook::attackOffset(), 1)
+      << "the pet must stand in front of its target";
 
   game.wait(2000);
   EXPECT_EQ(ownPet(FIRST).position(), ownPet(FIRST).start());
