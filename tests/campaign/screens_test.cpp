@@ -173,10 +173,6 @@ class WorldMap : public MainScreen {
     game.click("storyBtn");
     game.until("zone1");
   }
-
-  void waitUntilBattleFadesIn() {
-    ASSERT_TRUE(game.waitFor(1000, [] { return menu().battleScreen() != nullptr; }));
-  }
 };
 
 // A map without a size of its own, on which some ids aren't in use.
@@ -478,16 +474,17 @@ TEST_F(NodeBattle, StartsEvenIfAnswerArrivesLater) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(WorldMap, NothingOpensOverStartingBattle) {
+// Otherwise, a window could open over the battle.
+TEST_F(WorldMap, ButtonsCannotBeClickedWhileBattleStarts) {
   game.login("veteran");
-  const Point rosterButton = game.aim("Heroes");
+  const DisplayObject& rosterButton = game.find("Heroes");
+  EXPECT_TRUE(Sight::reach(rosterButton));
+
   startBattle();
-  waitUntilBattleFadesIn();
+  game.wait(50);  // the battle has arrived, but isn't visible yet
 
-  game.click(rosterButton);
-
-  game.until("BattleScreen");
-  EXPECT_FALSE(game.has("DroskansPopup")) << "the roster covers the battle";
+  EXPECT_TRUE(game.has("Heroes"));
+  EXPECT_FALSE(Sight::reach(rosterButton));
 }
 
 // The more stars players have, the higher the levels that their pets can reach. The game must
