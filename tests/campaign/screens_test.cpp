@@ -399,6 +399,7 @@ TEST_F(BeatenBoss, UnlocksZoneAfterConversation) {
 
 // The player may click the map just when the conversation appears.
 TEST_F(BeatenBoss, ConversationIgnoresClicksOnMap) {
+  game.wait(200);  // the conversation has just appeared
   const std::string firstSentence = text("DialogPopup/contentTxt");
 
   game.click(Point{240, 90});  // a place on the map, beside the dialog
