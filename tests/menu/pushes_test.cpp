@@ -684,15 +684,15 @@ class FirstWindows : public MainScreen {
   }
 
   // Returns the date of the last daily reward that the server has given to the player.
-  Json& lastReward() { return game.account("veteran").state()[CHARACTER_DAILY_TIME]; }
+  Json& lastRewardDate() { return game.account("veteran").state()[CHARACTER_DAILY_TIME]; }
 
   // Gives the player another daily reward. The game requests it after the next transition to the
   // main screen.
   void receiveDailyReward() {
-    lastReward() = longAgo;
+    lastRewardDate() = longAgo;
     menu().onTransitionComplete();
     game.wait(2000);
-    ASSERT_NE(lastReward(), longAgo);
+    ASSERT_NE(lastRewardDate(), longAgo);
   }
 
   void skipFirstHalfOfTutorial(const std::string& account) {
@@ -763,12 +763,13 @@ class EmptyCalendar : public FirstWindows {
 TEST_F(EmptyCalendar, LosesNoDailyReward) {
   loginWithDailyReward();
   game.wait(1000);
-  ASSERT_NE(lastReward(), longAgo) << "the server hasn't given a reward";
+  ASSERT_NE(lastRewardDate(), longAgo) << "the server hasn't given a reward";
 
   EXPECT_NO_THROW(game.audit()) << "the reward is missing in the game";
 }
 
-// Tests start at noon. The calendar that opens at midnight can only be closed by this button.
+// At midnight, the calendar opens again with the next reward. Players can only close it by claiming
+// that reward.
 TEST_F(MainScreen, DailyRewardCanBeClaimedAtMidnight) {
   tellServer("clock 2026-12-27 23:59:40");
   game.login("veteran");
