@@ -210,6 +210,9 @@ struct ShopScreens : SharedServer {
     game.click(button);
   }
 
+  // Logs in again, and fails if the player's currencies, items or pets have changed.
+  void expectServerAgrees() { game.audit(); }
+
   void buyForDiamonds() {
     game.click("buyBtn");
     game.click("yesBtn");
@@ -1007,6 +1010,15 @@ TEST_F(ShopWindows, AlchemyStoreOpensOnlyOnce) {
   game->wait(1000);
 
   EXPECT_FALSE(game->has("offer0#2"));
+}
+
+TEST_F(ShopScreens, AlchemyPurchaseIsCredited) {
+  game.login("veteran");
+  openAlchemyStore();
+
+  buyAlchemyOffer();
+
+  expectServerAgrees();
 }
 
 TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
