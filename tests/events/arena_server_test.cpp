@@ -327,7 +327,7 @@ TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
 
 TEST_F(ArenaServer, OffersPlayersOfSameStrength) {
   const int veteran = me().id;
-  enter(ARENA, STRONG);  // saves the team that others can fight against
+  enter(ARENA, STRONG);  // from now on, others can meet the veteran
 
   givePetsOfVeteranTo("newcomer");
   playAs("newcomer");

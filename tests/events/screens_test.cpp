@@ -182,7 +182,7 @@ TEST_F(EventScreens, GauntletCannotBePlayedAfterEnd) {
   game.expectGreyed("historyBtn");  // shows the player's fights in the current gauntlet
 }
 
-// When an event starts, the page loads its card, but not with a loading window in front of others.
+// The page loads the card of the new event without a loading window in front of the message.
 TEST_F(EventScreens, StartOfEventDoesNotCoverMessage) {
   scheduleGauntlet({.startsIn = 30 * SECOND});
   openPage();

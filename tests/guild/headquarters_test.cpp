@@ -476,13 +476,15 @@ struct StoryGuildVisit : Headquarters {
   int timesAsked = 0;  // how often the game has asked whether the visit is over
 };
 
-TEST_F(StoryGuildVisit, EndsAfterSingleQuestionToServer) {
+// The game's clock can be ahead of the server's, which then says that the visit isn't over yet.
+TEST_F(StoryGuildVisit, AsksServerOnlyOncePerSecondAtEnd) {
   constexpr double longerThanVisit = 61'000;
-  game.skip(longerThanVisit);
-  game.until("RevampedGuildJoinWindow");
-  game.wait(1500);
+  ServerPlugin::setDate(ServerPlugin::getDate() + longerThanVisit, "1.0");
 
-  EXPECT_EQ(timesAsked, 1);
+  game.wait(3000);
+
+  EXPECT_GE(timesAsked, 1);
+  EXPECT_LE(timesAsked, 3);
 }
 
 TEST_F(StoryGuildVisit, LetsPlayerStayInTreasuryAfterCollecting) {

@@ -1,5 +1,6 @@
 // Tests the guild's windows while other members change the guild, and on slow connections.
 
+#include "Droskans.h"
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
@@ -638,16 +639,18 @@ TEST_F(Membership, FullAnnouncementAcceptsNoMoreText) {
 
 // Most other errors while saving close the game.
 TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
+  bool isClosed = false;
+  const auto listener = make<Object>();
+  Droskans::STAGE()->on(event::close, listener.get(), [&] { isClosed = true; });
   open({"announcements"});
   play({"fill announcementTxt Lamps"});
+
   refuseNext(game.server(), GuildDALC::GUILD_OPTIONS, ErrorCode::GUILD_PERMISSIONS);
-
   game.click("submitBtn");
-
   dismiss("permissions");
+
+  EXPECT_FALSE(isClosed);
   game.expect("announcementTxt", "Lamps");
-  game.click("GuildAnnouncementsPopup/closeBtn");
-  game.gone("GuildAnnouncementsPopup");
 }
 
 // Leaving, joining and founding
