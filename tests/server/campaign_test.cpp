@@ -182,6 +182,12 @@ struct Campaign : WithSharedServer {
     return {};
   }
 
+  // Wins a battle there, and returns the number of stars that the victory earns.
+  int winAt(const Node& place) {
+    EXPECT_EQ(enter(place), 0);
+    return playOut().getInteger(ZONE_STARS);
+  }
+
   Ref<Client> client;
   Player* player = nullptr;
   ServerObject loginReply, battleStart;  // the player's record, and both teams of a new battle
@@ -317,6 +323,19 @@ TEST_F(Campaign, VictoryUnlocksNextNode) {
   EXPECT_EQ(zone.at(ZONE_NODE_COMPLETES).at(FIRST_NODE.node), 1);
   EXPECT_EQ(zone.at(ZONE_STARS).at(FIRST_NODE.node), 3);
   EXPECT_EQ(enter(SECOND_NODE), 0);
+}
+
+// A victory earns three stars, or fewer if pets have fainted.
+TEST_F(Campaign, WorseVictoryDoesNotTakeAwayStars) {
+  constexpr Node NODE{.zone = 3, .difficulty = HARD};
+  constexpr int WEAK_PET = 6, STRONG_PET = 20;
+  logIn("veteran");
+  ASSERT_EQ(winAt(NODE), 3);
+
+  setTeam({WEAK_PET, STRONG_PET});
+  ASSERT_EQ(winAt(NODE), 2);
+
+  EXPECT_EQ(progress(NODE.zone, HARD).at(ZONE_STARS).at(NODE.node), 3);
 }
 
 // Each star of a victory draws an item. In this data file, only the gem exists.
@@ -572,6 +591,15 @@ TEST_F(HeroicZone, CanBeResetAgainAfterHalfAnHour) {
   tellServer("clock +" + std::to_string(HALF_AN_HOUR + 1));
 
   EXPECT_EQ(reset(), 0);
+}
+
+TEST_F(HeroicZone, ResetKeepsStars) {
+  const Json stars = progress(1, HEROIC).at(ZONE_STARS);
+  ASSERT_THAT(stars, Contains(1));
+
+  ASSERT_EQ(reset(), 0);
+
+  EXPECT_EQ(progress(1, HEROIC).at(ZONE_STARS), stars);
 }
 
 TEST_F(HeroicZone, StoresTimeOfNextReset) {

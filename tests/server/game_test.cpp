@@ -128,6 +128,15 @@ TEST_F(RenamedPlayer, CannotBuyNextNameForFirstPrice) {
   EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
 }
 
+TEST_F(RenamedPlayer, KeepsNameAndDiamondsIfNewNameIsTaken) {
+  set(CHARACTER_CREDITS, LATER_PRICE);
+
+  EXPECT_EQ(buyName(LATER_CHANGE, "ROWAN"), ErrorCode::NAME_IN_USE) << "the veteran's name";
+
+  EXPECT_EQ(player.state().at(CHARACTER_NAME), "Moss");
+  EXPECT_EQ(amount(CHARACTER_CREDITS), LATER_PRICE);
+}
+
 TEST_F(RenamedPlayer, SeesOnlyOwnEarlierNames) {
   const ServerObject names = client->ask(CharacterDALC::PRIOR_NAME, {{CHARACTER_ID, player.id}});
 
