@@ -123,6 +123,17 @@ TEST_F(Stadium, UnknownBattlesAppearWithoutBackground) {
   }
 }
 
+TEST_F(Stadium, VictoryAtUnknownNodeIsPaid) {
+  constexpr int unknownNode = 99;
+  startBattle(nodeBattle(unknownNode));
+  const int gold = player().gold();
+
+  win();
+
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
+  EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
+}
+
 TEST_F(Stadium, PointsAppearOnlyInEventsThatCountThem) {
   startBattle(eventBattle(BattleType::TYPE_PVE_EVENT, EventRef::EVENT_TYPE_PVE));
   EXPECT_TRUE(game.has("pointTxt"));

@@ -180,9 +180,11 @@ TEST_F(ServerBattle, LoserReceivesRewardToo) {
 
   newcomerAttacks();
   game.until("RevampedDefeatWindow");
+  game.wait(1000);  // the reward arrives
 
   EXPECT_THAT(ends, ElementsAre("newcomer won by knockout", "veteran lost by knockout"));
   EXPECT_EQ(player().gold(), gold + REWARD);
+  EXPECT_FALSE(game.has("RevampedVictoryWindow"));
   game.check();
 }
 

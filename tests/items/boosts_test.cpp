@@ -2,6 +2,7 @@
 
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
+#include "model/character/Character.h"
 #include "model/item/ElementalBoostBook.h"
 #include "model/item/TimedModifierBook.h"
 #include "model/rarity/RarityBook.h"
@@ -140,6 +141,17 @@ TEST_F(ElementalBoosts, ExpireByServerClock) {
   EXPECT_EQ(boosts[0].getSecondsRemaining(), 0.2);
   EXPECT_FALSE(boosts[0].isExpired());
   EXPECT_TRUE(boosts[1].isExpired());
+}
+
+TEST_F(ElementalBoosts, OfPlayerBeginWithLongestTimeLeft) {
+  const auto player = make<Character>(7, "Rowan");
+
+  player->setElementalBoosts(read({boost(1, 20), boost(1, 30), boost(1, 10)}));
+
+  std::vector<double> secondsLeft;
+  for (const ElementalBoostData& boost : player->elementalBoosts())
+    secondsLeft.push_back(boost.getSecondsRemaining());
+  EXPECT_THAT(secondsLeft, ElementsAre(30, 20, 10));
 }
 
 TEST_F(ElementalBoosts, UnknownOnesAreSkipped) {

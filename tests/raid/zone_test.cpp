@@ -186,6 +186,15 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
 }
 
 // On the page of the guild, the treasury is where the first button was. On the map, it is a raid.
+TEST_F(GuildZone, LockedWellSaysWhatToCompleteFirst) {
+  enter();
+  game.drag(Point{500, 300}, {100, 300});  // scrolls the map
+
+  game.click("zone4");
+
+  game.expect("RevampedDialogWindow", "needs to complete");
+}
+
 TEST_F(GuildZone, DoubleClickDoesNotReachNextPage) {
   doubleClick("guildBtn");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
