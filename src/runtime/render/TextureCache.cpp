@@ -62,34 +62,40 @@ std::vector<TexturePage::Gap>::iterator TexturePage::gapFor(int width, Shelf& sh
   return std::ranges::find_if(shelf.gaps, [&](const Gap& gap) { return gap.width >= width; });
 }
 
-// Returns the lowest shelf with room for a picture, or the end of the shelves. Unless `anyShelf` is
-// set, the shelf must not be much higher than the picture.
-std::vector<TexturePage::Shelf>::iterator TexturePage::shelfFor(int width, int height,
-                                                                bool anyShelf) {
-  const int highest = height + height / 4 + 8;
+// Returns the lowest shelf with room for a picture, or the end of the shelves.
+TexturePage::ShelfPosition TexturePage::shelfFor(int width, int height, Shelves allowed) {
+  const int acceptedWaste = height / 4 + 8;  // rows of a similar shelf that may stay empty
   auto best = shelves_.end();
   for (auto shelf = shelves_.begin(); shelf != shelves_.end(); ++shelf) {
     const bool hasRoom = shelf->height >= height && gapFor(width, *shelf) != shelf->gaps.end();
-    // An unused shelf is never too high, because allocate() divides it.
-    const bool isTooHigh = shelf->height > highest && !unused(*shelf);
-    if (!hasRoom || (isTooHigh && !anyShelf)) continue;
+    if (!hasRoom) continue;
+
+    // An unused shelf wastes nothing, because allocate() divides it.
+    const bool isSimilar = unused(*shelf) || shelf->height - height <= acceptedWaste;
+    if (allowed == Shelves::similar && !isSimilar) continue;
+
     if (best == shelves_.end() || shelf->height < best->height) best = shelf;
   }
   return best;
 }
 
-std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, bool anyShelf) {
-  auto shelf = shelfFor(width, height, anyShelf);
+// Reduces an unused shelf to this height, and makes another shelf from the rest. Returns the new
+// position of the reduced shelf.
+TexturePage::ShelfPosition TexturePage::divide(ShelfPosition shelf, int height) {
+  const Shelf rest{shelf->y + height, shelf->height - height, shelf->gaps};
+  shelf->height = height;
+  const auto restPosition = shelves_.insert(shelf + 1, rest);
+  return restPosition - 1;
+}
+
+std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, Shelves allowed) {
+  auto shelf = shelfFor(width, height, allowed);
   if (shelf == shelves_.end()) return {};
 
-  // Divide an empty shelf if it is higher than necessary. Round the height up, so that similar
-  // pictures fit on the same shelf.
-  const int rows = std::min((height + 7) / 8 * 8, shelf->height);
-  if (unused(*shelf) && rows < shelf->height) {
-    const Shelf rest{shelf->y + rows, shelf->height - rows, shelf->gaps};
-    shelf->height = rows;
-    shelf = shelves_.insert(shelf + 1, rest) - 1;
-  }
+  // Round the height of a new shelf up, so that similar pictures fit on it too.
+  constexpr int step = 8;
+  const int roundedHeight = (height + step - 1) / step * step;
+  if (unused(*shelf) && roundedHeight < shelf->height) shelf = divide(shelf, roundedHeight);
 
   const auto gap = gapFor(width, *shelf);
   const Place place{gap->x, shelf->y, width, height};
@@ -100,19 +106,24 @@ std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, b
 }
 
 void TexturePage::release(const Place& place) {
+  // The shelf still exists, because only unused shelves are divided or merged.
   const auto shelf = std::ranges::find(shelves_, place.y, &Shelf::y);
   addGap(shelf->gaps, {place.x, place.width});
   if (!unused(*shelf)) return;
 
-  // Merge adjacent empty shelves.
-  if (shelf + 1 != shelves_.end() && unused(shelf[1])) {
-    shelf->height += shelf[1].height;
-    shelves_.erase(shelf + 1);
-  }
-  if (shelf != shelves_.begin() && unused(shelf[-1])) {
-    shelf[-1].height += shelf->height;
-    shelves_.erase(shelf);
-  }
+  // Merge the shelf with its neighbours if they are unused too.
+  const auto next = shelf + 1;
+  if (next != shelves_.end() && unused(*next)) mergeWithNext(shelf);
+
+  if (shelf == shelves_.begin()) return;
+  const auto previous = shelf - 1;
+  if (unused(*previous)) mergeWithNext(previous);
+}
+
+void TexturePage::mergeWithNext(ShelfPosition shelf) {
+  const auto next = shelf + 1;
+  shelf->height += next->height;
+  shelves_.erase(next);
 }
 
 // Adds a gap to those of a shelf, which are ordered from left to right. Merges it with its
@@ -121,17 +132,28 @@ void TexturePage::addGap(std::vector<Gap>& gaps, const Gap& added) {
   const auto touch = [](const Gap& left, const Gap& right) {
     return left.x + left.width == right.x;
   };
-  const auto next = std::ranges::find_if(gaps, [&](const Gap& gap) { return gap.x > added.x; });
-  const auto gap = gaps.insert(next, added);
+  const auto firstBehind =
+      std::ranges::find_if(gaps, [&](const Gap& gap) { return gap.x > added.x; });
+  const auto gap = gaps.insert(firstBehind, added);
 
-  if (gap + 1 != gaps.end() && touch(gap[0], gap[1])) {
-    gap->width += gap[1].width;
-    gaps.erase(gap + 1);
+  const auto next = gap + 1;
+  if (next != gaps.end() && touch(*gap, *next)) {
+    gap->width += next->width;
+    gaps.erase(next);
   }
-  if (gap != gaps.begin() && touch(gap[-1], gap[0])) {
-    gap[-1].width += gap->width;
+
+  if (gap == gaps.begin()) return;
+  const auto previous = gap - 1;
+  if (touch(*previous, *gap)) {
+    previous->width += gap->width;
     gaps.erase(gap);
   }
+}
+
+void TexturePage::write(const Place& place, const std::vector<std::uint32_t>& pixels) const {
+  glBindTexture(GL_TEXTURE_2D, texture);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, place.x, place.y, place.width, place.height,
+                  TextureCache::shared().format(), GL_UNSIGNED_BYTE, pixels.data());
 }
 
 TextureCache& TextureCache::shared() {
@@ -147,17 +169,27 @@ void TextureCache::begin(unsigned context) {
   }
   uploadedLarge_ = false;
 
-  // Free the space of all copies whose pictures have changed, been destroyed or been forgotten.
   forgetUnused();
-  for (Copy& copy : forgotten_) {
+  freeForgotten();
+  deleteEmptyPages();
+}
+
+// Frees the space of all copies whose pictures have changed, been destroyed or been forgotten.
+void TextureCache::freeForgotten() {
+  for (const Copy& copy : forgotten_) {
+    // A texture that contains nothing else is deleted together with the copy.
     if (!copy.alone()) copy.page->release(copy.place);
   }
   forgotten_.clear();
+}
 
-  // Delete empty pages, but keep one page for the next pictures.
-  for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
-    const bool isEmpty = pages_[i].use_count() == 1;  // no copy refers to it
-    if (isEmpty) pages_.erase(pages_.begin() + i);
+// Deletes pages without copies, but keeps at least one page for the next pictures.
+void TextureCache::deleteEmptyPages() {
+  auto page = pages_.end();
+  while (pages_.size() > 1 && page != pages_.begin()) {
+    --page;
+    const bool isEmpty = page->use_count() == 1;  // no copy refers to it
+    if (isEmpty) page = pages_.erase(page);
   }
 }
 
@@ -170,6 +202,8 @@ void TextureCache::readLimits() {
   format_ = knowsBgra ? GL_BGRA_EXT : GL_RGBA;
 }
 
+// Forgets the pictures that haven't been drawn for the longest time, until the rest fits into the
+// budget.
 void TextureCache::forgetUnused() {
   if (Loop::now() != now_) {
     before_ = now_;
@@ -178,8 +212,10 @@ void TextureCache::forgetUnused() {
   // Keep the pictures of the last two frames, because they may still be on the screen.
   const double stillNeeded = std::min(before_, now_ - gracePeriod);
   while (bytes_ > budget && textures_.back()->used < stillNeeded) {
+    // The picture owns its texture. When the texture is destroyed, it removes itself from
+    // `textures_` and subtracts its size from `bytes_`.
     const Pixels& leastRecent = textures_.back()->pixels;
-    leastRecent.texture_ = nullptr;  // the destructor removes the texture from the list
+    leastRecent.texture_ = nullptr;
   }
 }
 
@@ -224,29 +260,53 @@ const Copy& TextureCache::find(const Pixels& pixels, int level) {
   return copy;
 }
 
+// Returns the pixels of an area, surrounded by a border. Where the border is outside the picture,
+// it repeats the picture's outermost pixels.
+static std::vector<std::uint32_t> withBorder(const RawPicture& picture,
+                                             const TexturePage::Place& area) {
+  const int right = area.x + area.width, bottom = area.y + area.height;
+  const int columnBefore = std::max(area.x - border, 0);
+  const int columnBehind = std::min(right, picture.width - 1);
+
+  std::vector<std::uint32_t> pixels;
+  pixels.reserve(static_cast<std::size_t>(area.width + borders) * (area.height + borders));
+  for (int y = area.y - border; y < bottom + border; ++y) {
+    const std::size_t nearestRow = std::clamp(y, 0, picture.height - 1);
+    const std::uint32_t* row = &picture.data[nearestRow * picture.width];
+    pixels.push_back(row[columnBefore]);
+    pixels.insert(pixels.end(), row + area.x, row + right);
+    pixels.push_back(row[columnBehind]);
+  }
+  return pixels;
+}
+
 const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
   const int columns = pixels.width() / tileSize + 1;
   const int column = left / tileSize, row = top / tileSize;
   Copy& copy = at(use(pixels).tiles, row * columns + column);
   if (copy.page) return copy;
 
-  const int width = std::min(tileSize, pixels.width() - left) + borders;
-  const int height = std::min(tileSize, pixels.height() - top) + borders;
-  copy.page = std::make_shared<TexturePage>(width, height);
-  copy.place = *copy.page->allocate(width, height);
-  fill(copy, pixels.raw(), left, top);
+  // Tiles at the right and bottom edges can be smaller.
+  const int width = std::min(tileSize, pixels.width() - left);
+  const int height = std::min(tileSize, pixels.height() - top);
+
+  // Each tile fills a page of its own.
+  copy.page = std::make_shared<TexturePage>(width + borders, height + borders);
+  copy.place = copy.page->allocate(width + borders, height + borders).value();
+  fill(copy, copy.place, withBorder(pixels.raw(), {left, top, width, height}));
   return copy;
 }
 
 bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& painter) {
   const bool isReady =
-      isHuge(pixels) ? prepareTiles(pixels, to, painter) : mayUpload(pixels, painter);
+      isHuge(pixels) ? prepareTiles(pixels, to, painter) : reserveUpload(pixels, painter);
   if (!isReady) ++Pixels::changes_;  // makes the stage redraw
   return isReady;
 }
 
-// True if find() may upload the picture in this frame.
-bool TextureCache::mayUpload(const Pixels& pixels, const Painter& painter) {
+// Reserves time in this frame, so that find() can upload the picture. Returns false if there is no
+// time left.
+bool TextureCache::reserveUpload(const Pixels& pixels, const Painter& painter) {
   constexpr int large = 100'000;  // pixels that take about a millisecond to upload
   if (pixels.width() * pixels.height() < large) return true;
 
@@ -256,40 +316,44 @@ bool TextureCache::mayUpload(const Pixels& pixels, const Painter& painter) {
     return true;
   }
 
-  // Milliseconds by which a frame may exceed its budget, so that the screen is complete sooner.
-  constexpr double overtime = 5;
-  return painter.frameBudget() > -overtime;
+  // A frame may exceed its budget a little, so that the screen is complete sooner.
+  constexpr double allowedOvertime = 5;  // milliseconds
+  const double overtime = -painter.frameBudget();
+  return overtime < allowedOvertime;
 }
 
 // Uploads the visible tiles of a huge picture, which is shown in the rectangle `to`. Returns false
 // if the frame has no time left. At least one tile is uploaded in each frame.
 bool TextureCache::prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter) {
   const double across = to.width / pixels.width(), down = to.height / pixels.height();
-  const int before = uploads_;  // findTile() increases this number for each new tile
+  const int uploadsBefore = uploads_;
   for (int top = 0; top < pixels.height(); top += tileSize) {
     for (int left = 0; left < pixels.width(); left += tileSize) {
       const Rect tile{to.x + left * across, to.y + top * down, tileSize * across, tileSize * down};
       if (!painter.visible(tile)) continue;
-      const bool hasUploaded = uploads_ > before;
+
+      const bool hasUploaded = uploads_ > uploadsBefore;
       if (hasUploaded && painter.frameBudget() <= 0) return false;
-      findTile(pixels, left, top);
+      findTile(pixels, left, top);  // uploads the tile and counts it, unless this was done before
     }
   }
   return true;
+}
+
+// Adds a white corner to an empty page. Plain rectangles show this corner, so that they can be
+// drawn together with pictures.
+static void addWhiteCorner(TexturePage& page) {
+  constexpr int size = TextureCache::whiteSize;
+  const TexturePage::Place corner = page.allocate(size, size).value();
+  page.write(corner, std::vector<std::uint32_t>(size * size, 0xFFFFFFFF));
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   // Make additional pages smaller, because creating a full-size one would take several frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
   constexpr bool hasWhite = true;
-  auto page = std::make_shared<TexturePage>(sharedSize_, height, hasWhite);
-
-  // Plain rectangles show this white corner, so that they can be drawn together with pictures.
-  const TexturePage::Place corner = *page->allocate(whiteSize, whiteSize);
-  const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
-  glBindTexture(GL_TEXTURE_2D, page->texture);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, corner.x, corner.y, whiteSize, whiteSize, format_,
-                  GL_UNSIGNED_BYTE, white.data());
+  const auto page = std::make_shared<TexturePage>(sharedSize_, height, hasWhite);
+  addWhiteCorner(*page);
   return pages_.emplace_back(page);
 }
 
@@ -300,66 +364,48 @@ static Copy ownTexture(int width, int height) {
   return {std::make_shared<TexturePage>(width - borders, height - borders), place};
 }
 
+// Returns space in one of the shared pages, or nothing if they are full. The size includes the
+// picture's border.
+std::optional<Copy> TextureCache::findRoomInPages(int width, int height) const {
+  using enum TexturePage::Shelves;
+  for (const auto allowed : {similar, all}) {
+    for (const auto& page : pages_) {
+      if (const auto place = page->allocate(width, height, allowed)) return Copy{page, *place};
+    }
+  }
+  return {};
+}
+
 // Returns space for a picture. The size includes its border.
 Copy TextureCache::findRoom(int width, int height) {
   const bool isLarge = std::max(width, height) > 1024 || width * height > 512 * 512;
   if (isLarge) return ownTexture(width, height);
 
-  // Prefer a shelf of about the same height.
-  for (const bool anyShelf : {false, true}) {
-    for (const auto& page : pages_) {
-      if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
-    }
-  }
+  if (const auto room = findRoomInPages(width, height)) return *room;
+
   // Every page after the first is low, so a few tall pictures would fill it. Give each of them its
   // own texture instead.
   const bool isTall = height > lowPage / 2;
   if (!pages_.empty() && isTall) return ownTexture(width, height);
+
   const auto page = newSharedPage();
-  return {page, *page->allocate(width, height)};
+  return {page, page->allocate(width, height).value()};
 }
 
 Copy TextureCache::upload(const RawPicture& picture) {
   const Copy copy = findRoom(picture.width + borders, picture.height + borders);
-  fill(copy, picture, 0, 0);
+  const TexturePage::Place whole{0, 0, picture.width, picture.height};
+  if (copy.alone())
+    fill(copy, whole, picture.data);  // without a border, see ownTexture()
+  else
+    fill(copy, copy.place, withBorder(picture, whole));
   return copy;
 }
 
-// Returns the pixels of an area, which may extend beyond the picture by the border. The outermost
-// pixels of the picture are repeated there.
-static std::vector<std::uint32_t> withBorder(const RawPicture& picture,
-                                             const TexturePage::Place& area) {
-  const int left = std::max(area.x, 0);
-  const int right = std::min(area.x + area.width, picture.width);
-  const bool beginsBeforePicture = left > area.x;
-  const bool endsAfterPicture = right < area.x + area.width;
-
-  std::vector<std::uint32_t> pixels;
-  pixels.reserve(static_cast<std::size_t>(area.width) * area.height);
-  for (int y = area.y; y < area.y + area.height; ++y) {
-    const std::size_t nearest = std::clamp(y, 0, picture.height - 1);
-    const std::uint32_t* row = &picture.data[nearest * picture.width];
-    if (beginsBeforePicture) pixels.push_back(row[left]);
-    pixels.insert(pixels.end(), row + left, row + right);
-    if (endsAfterPicture) pixels.push_back(row[right - 1]);
-  }
-  return pixels;
-}
-
-// Uploads the part of a picture that begins at this pixel, and is as large as its copy.
-void TextureCache::fill(const Copy& copy, const RawPicture& picture, int left, int top) {
+// Writes the pixels of a copy into this part of its page.
+void TextureCache::fill(const Copy& copy, const TexturePage::Place& place,
+                        const std::vector<std::uint32_t>& pixels) {
   ++uploads_;
   bytes_ += copy.bytes();
-
-  const auto& [x, y, width, height] = copy.place;
-  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
-  if (copy.alone()) {
-    // The texture has exactly the size of the whole picture.
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, picture.width, picture.height, format_,
-                    GL_UNSIGNED_BYTE, picture.data.data());
-  } else {
-    const auto pixels = withBorder(picture, {left - border, top - border, width, height});
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, format_, GL_UNSIGNED_BYTE,
-                    pixels.data());
-  }
+  copy.page->write(place, pixels);
 }

@@ -22,10 +22,16 @@ class TexturePage {
 
   static int count() { return count_; }
 
-  // Returns space for a picture, or nothing if the page is full. Pictures are placed side by side
-  // on shelves. Unless `anyShelf` is set, only shelves of similar height are used.
-  std::optional<Place> allocate(int width, int height, bool anyShelf = false);
+  // The shelves on which a picture may be placed. On a shelf of similar height, it wastes little
+  // space.
+  enum class Shelves { similar, all };
+
+  // Returns space for a picture, or nothing if there is none. Pictures are placed side by side on
+  // shelves.
+  std::optional<Place> allocate(int width, int height, Shelves allowed = Shelves::similar);
   void release(const Place& place);
+  // Copies pixels into this place. They must have the format of TextureCache.
+  void write(const Place& place, const std::vector<std::uint32_t>& pixels) const;
 
   const int width, height;
   const bool hasWhite;  // whether the page has a white corner for drawing plain rectangles
@@ -39,8 +45,12 @@ class TexturePage {
     int y, height;
     std::vector<Gap> gaps;
   };
+  using ShelfPosition = std::vector<Shelf>::iterator;
+
   static std::vector<Gap>::iterator gapFor(int width, Shelf& shelf);
-  std::vector<Shelf>::iterator shelfFor(int width, int height, bool anyShelf);
+  ShelfPosition shelfFor(int width, int height, Shelves allowed);
+  ShelfPosition divide(ShelfPosition shelf, int height);
+  void mergeWithNext(ShelfPosition shelf);
   static void addGap(std::vector<Gap>& gaps, const Gap& added);
   bool unused(const Shelf& shelf) const {
     return shelf.gaps.size() == 1 && shelf.gaps[0].width == width;
@@ -106,12 +116,16 @@ class TextureCache {
 
   void readLimits();
   void forgetUnused();
-  bool mayUpload(const Pixels& pixels, const Painter& painter);
+  void freeForgotten();
+  void deleteEmptyPages();
+  bool reserveUpload(const Pixels& pixels, const Painter& painter);
   bool prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter);
   Texture& use(const Pixels& pixels);
   Copy upload(const RawPicture& picture);
-  void fill(const Copy& copy, const RawPicture& picture, int left, int top);
+  void fill(const Copy& copy, const TexturePage::Place& place,
+            const std::vector<std::uint32_t>& pixels);
   Copy findRoom(int width, int height);
+  std::optional<Copy> findRoomInPages(int width, int height) const;
   std::shared_ptr<TexturePage> newSharedPage();
 
   unsigned context_ = 0;
