@@ -61,20 +61,27 @@ EGLContext currentContext() {
   return SDL_GL_GetCurrentContext();  // EGL doesn't know the context of a GLX window
 }
 
+// Returns the context of the window or, if there is no window, one for pictures in memory.
+EGLContext contextForDrawing() {
+  const EGLContext current = currentContext();
+  if (current == EGL_NO_CONTEXT) {
+    enterOffscreen();
+    return offscreen;
+  }
+
+  const bool belongsToWindow = current != offscreen;
+  if (belongsToWindow) destroyOffscreen();  // no longer needed
+  return current;
+}
+
 }  // namespace
 
 unsigned Context::enter() {
-  EGLContext current = currentContext();
-  if (current == EGL_NO_CONTEXT) {
-    enterOffscreen();
-    current = offscreen;
-  } else if (current != offscreen) {
-    destroyOffscreen();  // now there is a window, which has its own context
+  const EGLContext context = contextForDrawing();
+  if (context != lastEntered) {
+    lastEntered = context;
+    ++contextsEntered;
   }
-
-  // The returned number changes with the context, so that the caller notices the change.
-  if (current != lastEntered) ++contextsEntered;
-  lastEntered = current;
   return contextsEntered;
 }
 

@@ -69,25 +69,29 @@ void addPart(std::vector<Vertex>& visible, const Vertex* quad, const Box& part) 
   visible.push_back(between(quad, part.left, part.bottom));
 }
 
-// Adds the parts of a quad that aren't covered. Draws a quad that can't be cut completely, unless
-// all of it is covered.
-void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
-  const Box box = boxAround(quad);
-  if (box.left == box.right || box.top == box.bottom) return;
-  const auto meets = [&](const auto& cover) { return cover.area.meets(box); };
-  const auto hides = [&](const auto& cover) { return cover.area.contains(box); };
-  if (std::ranges::any_of(covers, hides)) return;
-
-  const bool canBeCut = isUpright(quad) && std::ranges::any_of(covers, meets);
-  if (!canBeCut) {
-    visible.insert(visible.end(), quad, quad + 4);
-    return;
-  }
-
+// Adds the parts of an upright quad that aren't covered.
+void addUncovered(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
   static std::vector<Box> pieces;  // static, so that its memory is used again
-  pieces.assign(1, box);
+  pieces.assign(1, boxAround(quad));
   cutOut(pieces, covers);
   for (const Box& piece : pieces) addPart(visible, quad, piece);
+}
+
+// Adds the parts of a quad that aren't covered. A quad that isn't upright can't be cut, so all of
+// it is added unless it is completely hidden.
+void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
+  const Box box = boxAround(quad);
+  const bool isEmpty = box.left == box.right || box.top == box.bottom;
+  if (isEmpty) return;
+
+  const auto hidesAll = [&](const DrawList::Cover& cover) { return cover.area.contains(box); };
+  if (std::ranges::any_of(covers, hidesAll)) return;
+
+  const auto hidesPart = [&](const DrawList::Cover& cover) { return cover.area.meets(box); };
+  if (isUpright(quad) && std::ranges::any_of(covers, hidesPart))
+    addUncovered(visible, quad, covers);
+  else
+    visible.insert(visible.end(), quad, quad + 4);
 }
 
 }  // namespace
@@ -100,16 +104,19 @@ void DrawList::clear() {
 
 void DrawList::removeHidden() {
   if (covers.empty()) return;
+  constexpr std::size_t corners = 4;  // vertices per quad
   visible_.clear();
-  auto laterCovers = covers.begin();  // only later covers can hide a quad
+  Covers laterCovers = covers;
   for (Batch& batch : batches) {
-    const std::size_t first = visible_.size() / 4;
+    const std::size_t first = visible_.size() / corners;
     for (std::size_t quad = batch.first; quad < batch.first + batch.count; ++quad) {
-      while (laterCovers != covers.end() && laterCovers->quad <= quad) ++laterCovers;
-      addVisible(visible_, &vertices[quad * 4], {laterCovers, covers.end()});
+      // A quad can be hidden only by what is drawn after it.
+      while (!laterCovers.empty() && laterCovers.front().quad <= quad)
+        laterCovers = laterCovers.subspan(1);
+      addVisible(visible_, &vertices[quad * corners], laterCovers);
     }
     batch.first = first;
-    batch.count = visible_.size() / 4 - first;
+    batch.count = visible_.size() / corners - first;
   }
   vertices.swap(visible_);
 }

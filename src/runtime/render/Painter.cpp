@@ -99,6 +99,16 @@ struct Frame : DrawList {
     clear();
   }
 
+  // Keeps the alpha of a whole group until the group is finished. Returns the alpha for the parts
+  // of the group.
+  double keepGroupAlpha(double newAlpha) {
+    // An invisible group passes its alpha on, so that none of its parts are drawn.
+    const bool isVisible = newAlpha >= faintest;
+    if (!isVisible) return newAlpha;
+    alpha = newAlpha;
+    return 1;
+  }
+
   // True if the frame is drawn directly on the window, where OpenGL's y axis points up.
   bool onWindow() const { return target == Target::screen && !group; }
 
@@ -170,6 +180,7 @@ constexpr char redAndBlueSwapped[] = "#define ORDER bgra\n";
 bool knowsPictureFormat() { return TextureCache::shared().format() == GL_BGRA_EXT; }
 const char* pictureOrder() { return knowsPictureFormat() ? sameOrder : redAndBlueSwapped; }
 
+// The attributes of a vertex, as they are called in the vertex shader.
 enum Attribute { place, texel, multiplier, offset };
 
 class Program {
@@ -177,10 +188,10 @@ class Program {
   Program(const char* fragmentShader, const char* colorOrder) : id_(glCreateProgram()) {
     attach(GL_VERTEX_SHADER, {vertexShader});
     attach(GL_FRAGMENT_SHADER, {colorOrder, precision, fragmentShader});
-    glBindAttribLocation(id_, place, "place");
-    glBindAttribLocation(id_, texel, "texel");
-    glBindAttribLocation(id_, multiplier, "multiplier");
-    glBindAttribLocation(id_, offset, "offset");
+    glBindAttribLocation(id_, Attribute::place, "place");
+    glBindAttribLocation(id_, Attribute::texel, "texel");
+    glBindAttribLocation(id_, Attribute::multiplier, "multiplier");
+    glBindAttribLocation(id_, Attribute::offset, "offset");
     glLinkProgram(id_);
     GLint linked = 0;
     glGetProgramiv(id_, GL_LINK_STATUS, &linked);
@@ -272,6 +283,14 @@ int pixel(double value, int limit) {
 
 // Places vertices on a quad and on its texture.
 struct Surface {
+  Surface(const Quad& quad, const Rect& texels, double textureWidth, double textureHeight)
+      : texels(texels), textureWidth(textureWidth), textureHeight(textureHeight) {
+    const auto& [topLeft, topRight, bottomRight, bottomLeft] = quad.corners;
+    origin = topLeft;
+    across = {topRight.x - topLeft.x, topRight.y - topLeft.y};
+    down = {bottomLeft.x - topLeft.x, bottomLeft.y - topLeft.y};
+  }
+
   Point origin, across, down;  // the top left corner and two edges, in device pixels
   Rect texels;                 // the part of the texture that the quad shows
   double textureWidth, textureHeight;
@@ -291,18 +310,25 @@ void addSharpQuad(std::vector<Vertex>& vertices, const Surface& surface, const T
     vertices.push_back(surface.at(corner, tint));
 }
 
+// Returns the relative positions of a quad's corners after moving its edges inwards.
+std::array<Point, 4> cornersInside(double x, double y) {
+  return {Point{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
+}
+
 // Adds a quad that is half a pixel smaller on each side, and a border of one pixel that fades out.
 void addSmoothQuad(std::vector<Vertex>& vertices, const Surface& surface, const Tint& tint) {
   // Half a pixel, relative to the size of the quad. In a quad of less than a pixel, the inner
   // corners meet in its middle.
   const double x = std::min(0.5, 0.5 / std::hypot(surface.across.x, surface.across.y));
   const double y = std::min(0.5, 0.5 / std::hypot(surface.down.x, surface.down.y));
-  const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
-  const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
-  Tint transparent = tint;
-  transparent[3] = 0;
+  const std::array<Point, 4> inner = cornersInside(x, y), outer = cornersInside(-x, -y);
 
   for (const Point& corner : inner) vertices.push_back(surface.at(corner, tint));
+
+  // The border consists of one quad for each edge.
+  constexpr int alpha = 3;
+  Tint transparent = tint;
+  transparent[alpha] = 0;
   for (int corner = 0; corner < 4; ++corner) {
     const int next = (corner + 1) % 4;
     vertices.push_back(surface.at(outer[corner], transparent));
@@ -333,7 +359,11 @@ struct Painter::Impl {
   const Area& clip() const { return frame->clips.back(); }
 
   void begin(int width, int height, Target target);
+  void beginOutermost(unsigned currentContext);
+  void useContext(unsigned currentContext);
   void end();
+  Frame leaveFrame();
+  void addCanvasOf(Frame& group);
   void drawGroups();
   void draw(const Frame& frame) const;
   void upload(const std::vector<Vertex>& vertices) const;
@@ -351,10 +381,12 @@ struct Painter::Impl {
   }
   bool seen(const Quad& quad) const { return clip().meets(quad) && state().alpha > 0; }
   bool hidesOthers(const Quad& quad) const;
-  void cover(const Quad& quad, const Rect& part, const Rect& opaque);
+  void cover(const Rect& box);
+  bool canJoin(const Batch& batch, const Quad& quad, const TexturePage* page, bool tinted) const;
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void coverBehind(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void addWhite(const Quad& quad);
+  void addPicture(const Quad& quad, const Pixels& pixels, const Rect& part, double scale);
   void addTiles(const Quad& quad, const Pixels& pixels);
   void addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, Edges edges);
@@ -375,18 +407,30 @@ Painter& Painter::shared() {
   return *painter;
 }
 
+void Painter::Impl::useContext(unsigned currentContext) {
+  if (currentContext == context) return;
+  device.emplace();
+  context = currentContext;
+}
+
+// Prepares everything that is shared by a frame and the pictures and groups within it.
+void Painter::Impl::beginOutermost(unsigned currentContext) {
+  TextureCache& cache = TextureCache::shared();
+  cache.begin(currentContext);
+  uploadsBefore = cache.uploads();
+
+  // A new device asks the cache for its format, so the cache must be ready by now.
+  useContext(currentContext);
+  device->canvasesUsed = 0;
+}
+
 void Painter::Impl::begin(int width, int height, Target target) {
-  const unsigned current = Context::enter();
+  const unsigned currentContext = Context::enter();
   const bool isOutermost = frames.size() == 1;  // there is only the placeholder
-  if (isOutermost) {
-    TextureCache::shared().begin(current);
-    uploadsBefore = TextureCache::shared().uploads();
-  }
-  if (current != context) {
-    device.emplace();
-    context = current;
-  }
-  if (isOutermost) device->canvasesUsed = 0;
+  if (isOutermost)
+    beginOutermost(currentContext);
+  else
+    useContext(currentContext);
 
   // Use an old frame again, because its vectors already have their memory.
   if (spare.empty()) spare.emplace_back();
@@ -396,18 +440,23 @@ void Painter::Impl::begin(int width, int height, Target target) {
   frame->begin(width, height, target);
 }
 
+// Returns to the outer frame, or to the placeholder, which is never removed. The result is the
+// frame that was left.
+Frame Painter::Impl::leaveFrame() {
+  Frame finished = std::move(frames.back());
+  frames.pop_back();
+  frame = &frames.back();
+  return finished;
+}
+
 void Painter::Impl::end() {
   frame->removeHidden();
   draw(*frame);
-  counters.quads = static_cast<int>(frame->quads());
-  counters.batches = static_cast<int>(frame->batches.size());
-  counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
-  counters.textures = TexturePage::count();
-
-  // Return to the outer frame, or to the placeholder, which is never removed.
-  spare.push_back(std::move(frames.back()));
-  frames.pop_back();
-  frame = &frames.back();
+  counters = {.quads = static_cast<int>(frame->quads()),
+              .batches = static_cast<int>(frame->batches.size()),
+              .uploads = TextureCache::shared().uploads() - uploadsBefore,
+              .textures = TexturePage::count()};
+  spare.push_back(leaveFrame());  // begin() uses its memory again
 }
 
 void Painter::beginScreen(int width, int height) {
@@ -457,11 +506,13 @@ Ref<Pixels> Painter::screen() const {
 
 Ref<Pixels> Painter::endPicture() {
   impl_->drawGroups();
+
+  // Draw the frame on a canvas, and copy the result from there.
   auto canvas = Device::newCanvas(impl_->frame->width, impl_->frame->height);
   impl_->device->drawOn(*canvas);
   impl_->end();
-
   const auto pixels = readPixels(canvas->width, canvas->height);
+
   // Delete the canvas while it is still bound. Otherwise, the framebuffer keeps its memory.
   canvas.reset();
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
@@ -477,24 +528,30 @@ void Painter::beginGroup() {
 }
 
 void Painter::endGroup() {
-  // Return to the outer frame. Store even an empty group, because drawGroups() recycles its memory.
-  Frame& group = impl_->groups.emplace_back(std::move(impl_->frames.back()));
-  impl_->frames.pop_back();
-  impl_->frame = &impl_->frames.back();
-
+  // Store even an empty group, because drawGroups() recycles its memory.
+  Frame& group = impl_->groups.emplace_back(impl_->leaveFrame());
   group.findExtent();
   group.removeHidden();
-  const Area& area = group.extent;
-  if (area.size() == 0) return;
+  if (group.extent.size() == 0) return;
 
-  // Add the group's canvas to the outer frame while it is still empty. drawGroups() fills it before
-  // OpenGL draws the outer frame.
-  group.canvas = &impl_->device->nextCanvas(group.width, group.height);
+  constexpr Matrix unmoved;
+  constexpr ColorTransform unchanged;
+  push(unmoved, unchanged, group.alpha);
+  impl_->addCanvasOf(group);
+  pop();
+}
+
+// Adds the picture of a group to the outer frame. The canvas is still empty, because drawGroups()
+// fills it just before OpenGL draws the outer frame.
+void Painter::Impl::addCanvasOf(Frame& group) {
+  group.canvas = &device->nextCanvas(group.width, group.height);
+
+  // The canvas is as large as the outer frame, so the group has the same place in both.
+  const Area& area = group.extent;
   const Rect box{double(area.left), double(area.top), double(area.right - area.left),
                  double(area.bottom - area.top)};
-  push({}, {}, group.alpha);
-  impl_->add({{}, box}, group.canvas, box, Edges::sharp);
-  pop();
+  const Quad quad({}, box);
+  add(quad, group.canvas, box, Edges::sharp);
 }
 
 // Called after all pictures have been uploaded, because uploads would have to wait for the drawing.
@@ -512,12 +569,9 @@ void Painter::Impl::drawGroups() {
 void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
   Frame& frame = *impl_->frame;
   // The first object in a group is the group itself. endGroup() applies its alpha to the finished
-  // picture. An invisible group keeps its alpha here, so that none of its parts are drawn.
+  // picture.
   const bool isGroupItself = frame.group && frame.states.size() == 1;
-  if (isGroupItself && alpha >= faintest) {
-    frame.alpha = alpha;
-    alpha = 1;
-  }
+  if (isGroupItself) alpha = frame.keepGroupAlpha(alpha);
 
   frame.states.push_back(frame.states.back());
   State& state = frame.states.back();
@@ -552,12 +606,13 @@ double Painter::stageScale() const { return impl_->stageScale; }
 
 const Painter::Counters& Painter::counters() const { return impl_->counters; }
 
-// Rounds a scale up to 1, 1.4, 2, 2.8, 4 and so on, or to 0.7, 0.5 and so on. A scale that is less
-// than a tenth above one of these steps is rounded down to it.
+// Rounds a scale up to 1, 1.4, 2, 2.8, 4 and so on, or to 0.7, 0.5 and so on. A scale that is only
+// slightly above one of these steps is rounded down to it.
 static double roundToStep(double scale) {
   constexpr double stepsPerDoubling = 2;
-  constexpr double tolerance = 0.25;  // in steps
-  const double step = std::ceil(stepsPerDoubling * std::log2(scale) - tolerance);
+  constexpr double tolerance = 0.25;  // a quarter of a step, which makes a scale 9 % larger
+  const double exactStep = stepsPerDoubling * std::log2(scale);
+  const double step = std::ceil(exactStep - tolerance);
   return std::exp2(step / stepsPerDoubling);
 }
 
@@ -569,8 +624,8 @@ double Painter::drawingScale() const {
   const double relative = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
 
   // A picture in memory is drawn only once, so its scale needn't be rounded.
-  if (impl_->frame->target == Target::picture) return relative * impl_->stageScale;
-  return impl_->stageScale * roundToStep(relative);
+  const bool isDrawnOnce = impl_->frame->target == Target::picture;
+  return impl_->stageScale * (isDrawnOnce ? relative : roundToStep(relative));
 }
 
 void Painter::setFrameBudget(double milliseconds) { impl_->frameBudget = milliseconds; }
@@ -599,11 +654,14 @@ static int levelFor(const Pixels& pixels, double scale, int largestTexture) {
   constexpr int borders = 2;  // one pixel on each side
   int level = 0;
   int longest = std::max(pixels.width(), pixels.height());
-  while (longest + borders > largestTexture || (scale < 0.5 && longest > 1)) {
+  const auto halve = [&] {
     longest = (longest + 1) / 2;
     scale *= 2;
     ++level;
-  }
+  };
+
+  while (longest + borders > largestTexture) halve();
+  while (scale < 0.5 && longest > 1) halve();
   return level;
 }
 
@@ -629,24 +687,38 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   // The size of a pixel of the picture, in device pixels.
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * (to.width / part.width);
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * (to.height / part.height);
-  const double scale = std::max(across, down);
 
   // Align a picture that isn't scaled with whole pixels, so that it stays sharp.
-  const bool isScaled = !keepsLength(across, part.width) || !keepsLength(down, part.height);
-  if (m.upright() && !isScaled) quad.align();
+  const bool isUnscaled = keepsLength(across, part.width) && keepsLength(down, part.height);
+  if (m.upright() && isUnscaled) quad.align();
 
+  impl_->addPicture(quad, pixels, part, std::max(across, down));
+}
+
+// Adds a part of a picture. The scale is in device pixels per pixel of the picture.
+void Painter::Impl::addPicture(const Quad& quad, const Pixels& pixels, const Rect& part,
+                               double scale) {
   // Divide a huge picture into tiles, because only a few of them can be seen.
-  const bool isTiled =
-      TextureCache::isHuge(pixels) && isWhole(part, pixels) && scale >= 0.5 && m.upright();
-  if (isTiled) {
+  const bool canBeTiled = isWhole(part, pixels) && scale >= 0.5 && state().matrix.upright();
+  if (canBeTiled && TextureCache::isHuge(pixels)) {
     constexpr int fullSize = 0;
-    impl_->coverBehind(quad, pixels, part, fullSize);
-    impl_->addTiles(quad, pixels);
-  } else {
-    const int level = levelFor(pixels, scale, TextureCache::shared().largest());
-    impl_->coverBehind(quad, pixels, part, level);
-    impl_->addPart(quad, pixels, part, level);
+    coverBehind(quad, pixels, part, fullSize);
+    addTiles(quad, pixels);
+    return;
   }
+
+  const int level = levelFor(pixels, scale, TextureCache::shared().largest());
+  coverBehind(quad, pixels, part, level);
+  addPart(quad, pixels, part, level);
+}
+
+// Returns the transformation from a picture to device pixels, if an upright quad shows this part of
+// the picture.
+static Matrix toDevice(const Quad& quad, const Rect& part) {
+  // Two opposite corners are enough to place an upright quad.
+  const Point &from = quad.corners[0], &to = quad.corners[2];
+  const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
+  return {across, 0, 0, down, from.x - part.x * across, from.y - part.y * down};
 }
 
 // Records what is hidden behind the opaque area of a picture, whose size is halved `level` times.
@@ -655,17 +727,21 @@ void Painter::Impl::coverBehind(const Quad& quad, const Pixels& pixels, const Re
   if (!hidesOthers(quad)) return;
   // Exclude the outermost pixels, because filtering blends them with their surroundings.
   const double blended = 1 << level;
-  cover(quad, part, pixels.opaque().grown(-blended).intersection(part));
+  const Rect opaque = pixels.opaque().grown(-blended).intersection(part);
+  cover(toDevice(quad, part).apply(opaque));
 }
 
 // Adds a part of a picture, whose size is halved `level` times.
 void Painter::Impl::addPart(const Quad& quad, const Pixels& pixels, const Rect& part, int level) {
   const Copy& copy = TextureCache::shared().find(pixels, level);
+
+  // Find the same part in the smaller copy, which begins behind a border.
   constexpr int border = 1;
   const double left = copy.place.x + border, top = copy.place.y + border;
   const double smaller = 1.0 / (1 << level);
   const Rect texels{left + part.x * smaller, top + part.y * smaller, part.width * smaller,
                     part.height * smaller};
+
   // Smooth only the edges of whole pictures, because parts of a picture may have to fit together
   // without a seam.
   add(quad, copy.page.get(), texels, isWhole(part, pixels) ? edges() : Edges::sharp);
@@ -680,12 +756,19 @@ static Rect wholePixels(const Rect& area) {
           std::max(roundHalfUp(area.bottom()) - top, minHeight)};
 }
 
+// Returns the transformation that turns white into this colour.
+static ColorTransform whiteTo(Color color) {
+  const Color red = (color >> 16) & 0xFF, green = (color >> 8) & 0xFF, blue = color & 0xFF;
+  return {.redMultiplier = red / 255.0,
+          .greenMultiplier = green / 255.0,
+          .blueMultiplier = blue / 255.0};
+}
+
 void Painter::rectangle(const Rect& area, Color color, double alpha) {
   if (area.empty()) return;
 
-  // Draw a white rectangle and multiply it by the colour.
-  const auto channel = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
-  push({}, {channel(16), channel(8), channel(0)}, alpha);
+  constexpr Matrix unmoved;
+  push(unmoved, whiteTo(color), alpha);
   const Matrix& m = matrix();
   const Quad quad = m.upright() ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
   if (impl_->seen(quad)) impl_->addWhite(quad);
@@ -694,10 +777,8 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 
 // Adds a plain white rectangle.
 void Painter::Impl::addWhite(const Quad& quad) {
-  if (hidesOthers(quad)) {
-    constexpr Rect all{0, 0, 1, 1};
-    cover(quad, all, all);  // all of it is opaque
-  }
+  if (hidesOthers(quad))
+    cover({quad.left, quad.top, quad.right - quad.left, quad.bottom - quad.top});
 
   // Every shared page has a white corner. Each corner of the quad shows the same point of it, so
   // the whole quad becomes white.
@@ -715,15 +796,8 @@ bool Painter::Impl::hidesOthers(const Quad& quad) const {
   return !isFirst && !isTransparent && state().matrix.upright() && isLarge(quad);
 }
 
-// Records the area that an upright quad is about to hide. The quad shows `part` of a picture, and
-// `opaque` is the opaque area within that part.
-void Painter::Impl::cover(const Quad& quad, const Rect& part, const Rect& opaque) {
-  // Two opposite corners are enough to place an upright quad.
-  const Point &from = quad.corners[0], &to = quad.corners[2];
-  const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
-  const Matrix toDevice{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down};
-  const Rect box = toDevice.apply(opaque);
-
+// Records that the next quad hides everything in this box, which is in device pixels.
+void Painter::Impl::cover(const Rect& box) {
   // Include only pixels that are covered completely.
   const Area& shown = clip();
   const auto whole = [](double at, int min, int max) {
@@ -745,23 +819,30 @@ static bool canBeCombined(const TexturePage* a, const TexturePage* b) {
   return a == b;
 }
 
+// True if a quad with this page and shader can be drawn together with an earlier batch.
+bool Painter::Impl::canJoin(const Batch& batch, const Quad& quad, const TexturePage* page,
+                            bool tinted) const {
+  if (!canBeCombined(page, batch.page)) return false;
+
+  // Different clip areas don't matter if neither of them cuts off a part of the quad.
+  const bool isUncut = clip().contains(quad) && batch.clip.contains(quad);
+  if (clip() != batch.clip && !isUncut) return false;
+
+  // The shader of a tinted batch can also draw quads without a tint. If they are small, this is
+  // faster than a batch of their own.
+  return tinted == batch.tinted || (batch.tinted && !isLarge(quad));
+}
+
 // Returns the last batch if the quad can join it, or else a new one. `page` is null for a plain
 // rectangle.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
-  const Area& area = clip();
-  if (!frame->batches.empty()) {
-    Batch& last = frame->batches.back();
-    // Different clip areas don't matter if neither of them cuts off a part of the quad.
-    const bool clipFits = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
-    // The shader of a tinted batch can also draw quads without a tint. If they are small, this is
-    // faster than a batch of their own.
-    const bool shaderFits = tinted == last.tinted || (last.tinted && !isLarge(quad));
-    if (canBeCombined(page, last.page) && clipFits && shaderFits) {
-      if (!last.page) last.page = page;
-      return last;
-    }
-  }
-  return frame->batches.emplace_back(Batch{page, tinted, area, frame->quads(), 0});
+  std::vector<Batch>& batches = frame->batches;
+  if (batches.empty() || !canJoin(batches.back(), quad, page, tinted))
+    return batches.emplace_back(Batch{page, tinted, clip(), frame->quads(), 0});
+
+  Batch& last = batches.back();
+  if (!last.page) last.page = page;
+  return last;
 }
 
 // Adds a quad that shows this part of a page. `page` is null for a plain rectangle.
@@ -773,14 +854,10 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
       frame->target == Target::picture || edges == Edges::smooth || state().tint != noTint;
   Batch& batch = batchFor(quad, page, tinted);
 
-  const auto& [topLeft, topRight, bottomRight, bottomLeft] = quad.corners;
-  const double sharedSize = TextureCache::shared().sharedSize();
-  const Surface surface{.origin = topLeft,
-                        .across = {topRight.x - topLeft.x, topRight.y - topLeft.y},
-                        .down = {bottomLeft.x - topLeft.x, bottomLeft.y - topLeft.y},
-                        .texels = texels,
-                        .textureWidth = page ? page->width : sharedSize,
-                        .textureHeight = page ? page->height : sharedSize};
+  const int sharedSize = TextureCache::shared().sharedSize();
+  const int width = page ? page->width : sharedSize, height = page ? page->height : sharedSize;
+  const Surface surface(quad, texels, width, height);
+
   // A quad with smooth edges consists of several quads.
   const std::size_t before = frame->quads();
   if (edges == Edges::smooth)
@@ -792,17 +869,13 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
 
 // Adds the visible tiles of a huge picture. The quad must be upright.
 void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
-  const Point &from = quad.corners[0], &to = quad.corners[2];
-  const double across = (to.x - from.x) / pixels.width();
-  const double down = (to.y - from.y) / pixels.height();
-  const Matrix toDevice{across, 0, 0, down, from.x, from.y};
-
+  const Matrix placement = toDevice(quad, {0, 0, double(pixels.width()), double(pixels.height())});
   constexpr int size = TextureCache::tileSize;
   for (int top = 0; top < pixels.height(); top += size) {
     for (int left = 0; left < pixels.width(); left += size) {
       const double width = std::min(size, pixels.width() - left);
       const double height = std::min(size, pixels.height() - top);
-      const Quad tile(toDevice, {double(left), double(top), width, height});
+      const Quad tile(placement, {double(left), double(top), width, height});
       if (!seen(tile)) continue;
 
       // Each tile has a texture of its own, with a border around the pixels.
@@ -845,8 +918,8 @@ void Painter::Impl::upload(const std::vector<Vertex>& vertices) const {
     glEnableVertexAttribArray(attribute);
 }
 
-// Tells the vertex shader where it finds its attributes in the uploaded vertices. The next call to
-// OpenGL begins with this quad.
+// Tells OpenGL where the attributes of a vertex are in the uploaded data. The next drawing begins
+// with this quad.
 static void readVerticesFrom(std::size_t firstQuad) {
   const std::size_t start = firstQuad * 4 * sizeof(Vertex);
   const auto read = [start](Attribute attribute, int count, GLenum type, std::size_t position) {
@@ -854,10 +927,10 @@ static void readVerticesFrom(std::size_t firstQuad) {
                           reinterpret_cast<const void*>(start + position));
   };
   constexpr std::size_t tint = offsetof(Vertex, tint);  // four multipliers, then four offsets
-  read(place, 2, GL_FLOAT, offsetof(Vertex, x));
-  read(texel, 2, GL_FLOAT, offsetof(Vertex, u));
-  read(multiplier, 4, GL_SHORT, tint);
-  read(offset, 4, GL_SHORT, tint + 4 * sizeof(std::int16_t));
+  read(Attribute::place, 2, GL_FLOAT, offsetof(Vertex, x));
+  read(Attribute::texel, 2, GL_FLOAT, offsetof(Vertex, u));
+  read(Attribute::multiplier, 4, GL_SHORT, tint);
+  read(Attribute::offset, 4, GL_SHORT, tint + 4 * sizeof(std::int16_t));
 }
 
 void Painter::Impl::drawBatch(const Frame& frame, const Batch& batch) const {
