@@ -40,7 +40,7 @@ Point cubicControl(Point end, Point control) {
   return {end.x + (control.x - end.x) * 2 / 3, end.y + (control.y - end.y) * 2 / 3};
 }
 
-double channel(Color color, int shift) { return (color >> shift & 0xFF) / 255.0; }
+double channel(Color color, int shift) { return ((color >> shift) & 0xFF) / 255.0; }
 
 void setColor(cairo_t* context, Color color, double alpha) {
   cairo_set_source_rgba(context, channel(color, 16), channel(color, 8), channel(color, 0), alpha);
@@ -55,6 +55,22 @@ Context contextFor(cairo_surface_t* surface) {
   cairo_set_line_cap(context.get(), CAIRO_LINE_CAP_ROUND);
   cairo_set_line_join(context.get(), CAIRO_LINE_JOIN_ROUND);
   return context;
+}
+
+// Returns a context that draws on these pixels.
+Context contextFor(Pixels& pixels) {
+  auto* data = reinterpret_cast<unsigned char*>(pixels.data());
+  const int bytesPerRow = pixels.width() * 4;
+  return contextFor(cairo_image_surface_create_for_data(data, CAIRO_FORMAT_ARGB32, pixels.width(),
+                                                        pixels.height(), bytesPerRow));
+}
+
+// Reduces the scale if a picture of this area would be too large otherwise.
+double possibleScale(double wanted, const Rect& area) {
+  constexpr int margins = 4;  // pixels that Graphics::draw() adds to the width and the height
+  const double scaleForSize = (Pixels::maxSize - margins) / std::max(area.width, area.height);
+  const double scaleForMemory = std::sqrt(maxPixels / (area.width * area.height));
+  return std::min({wanted, scaleForSize, scaleForMemory});
 }
 
 // Returns a context for asking Cairo questions about a path. Nothing is drawn on it.
@@ -155,18 +171,24 @@ void Graphics::roundRect(double x, double y, double width, double height, double
   // like a quarter circle.
   const double bend = reach * (1 - 0.5522847498);
 
+  const auto edge = [](Point to) { return Step{Step::line, to, {}, {}}; };
+  const auto corner = [](Point control1, Point control2, Point to) {
+    return Step{Step::curve, to, control1, control2};
+  };
+
   // Begin at the left end of the top edge, and go round clockwise.
   const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
-  addFigure({{Step::move, {left + reach, top}, {}, {}},
-             {Step::line, {right - reach, top}, {}, {}},
-             {Step::curve, {right, top + reach}, {right - bend, top}, {right, top + bend}},
-             {Step::line, {right, bottom - reach}, {}, {}},
-             {Step::curve, {right - reach, bottom}, {right, bottom - bend}, {right - bend, bottom}},
-             {Step::line, {left + reach, bottom}, {}, {}},
-             {Step::curve, {left, bottom - reach}, {left + bend, bottom}, {left, bottom - bend}},
-             {Step::line, {left, top + reach}, {}, {}},
-             {Step::curve, {left + reach, top}, {left, top + bend}, {left + bend, top}},
-             {Step::close, {left + reach, top}, {}, {}}},
+  const Point start{left + reach, top};
+  addFigure({{Step::move, start, {}, {}},
+             edge({right - reach, top}),
+             corner({right - bend, top}, {right, top + bend}, {right, top + reach}),
+             edge({right, bottom - reach}),
+             corner({right, bottom - bend}, {right - bend, bottom}, {right - reach, bottom}),
+             edge({left + reach, bottom}),
+             corner({left + bend, bottom}, {left, bottom - bend}, {left, bottom - reach}),
+             edge({left, top + reach}),
+             corner({left, top + bend}, {left + bend, top}, start),
+             {Step::close, start, {}, {}}},
             r);
 }
 
@@ -225,25 +247,20 @@ void Graphics::paint(Painter& painter) const {
 // Renders the shapes into a picture. The scale is in pixels per unit.
 void Graphics::draw(double wantedScale) const {
   drawnScale_ = wantedScale;  // paint() compares this one, even if the picture has to be smaller
+  const double scale = possibleScale(wantedScale, bounds_);
 
-  // Reduce the scale if the picture would be too large.
-  constexpr int margins = 4;  // pixels that the lines below add to the width and the height
-  const double longest = std::max(bounds_.width, bounds_.height);
-  const double scaleForSize = (Pixels::maxSize - margins) / longest;
-  const double scaleForMemory = std::sqrt(maxPixels / (bounds_.width * bounds_.height));
-  const double scale = std::min({wantedScale, scaleForSize, scaleForMemory});
-
-  // Use whole pixels for the edges, so that the picture is aligned with the screen.
-  const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
-  const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);
-  const int height = static_cast<int>(std::ceil(bounds_.bottom() * scale) + 1 - top);
+  // Use whole pixels for the edges, so that the picture is aligned with the screen. Leave a margin
+  // of one pixel on each side.
+  constexpr int margin = 1;
+  const double left = std::floor(bounds_.x * scale) - margin;
+  const double top = std::floor(bounds_.y * scale) - margin;
+  const double right = std::ceil(bounds_.right() * scale) + margin;
+  const double bottom = std::ceil(bounds_.bottom() * scale) + margin;
+  const int width = static_cast<int>(right - left), height = static_cast<int>(bottom - top);
   drawn_ = make<Pixels>(width, height);
   drawnTo_ = {left / scale, top / scale, width / scale, height / scale};
 
-  auto* data = reinterpret_cast<unsigned char*>(drawn_->data());
-  const int bytesPerRow = width * 4;
-  const Context context = contextFor(
-      cairo_image_surface_create_for_data(data, CAIRO_FORMAT_ARGB32, width, height, bytesPerRow));
+  const Context context = contextFor(*drawn_);
   cairo_translate(context.get(), -left, -top);
   cairo_scale(context.get(), scale, scale);
   for (const Shape& shape : shapes_) draw(context.get(), shape);

@@ -37,7 +37,11 @@ std::uint32_t premultiplied(std::uint32_t pixel) {
   const std::uint32_t alpha = pixel >> 24;
   if (alpha == 255) return pixel;
   std::uint32_t result = alpha << 24;
-  for (int shift : {0, 8, 16}) result |= ((pixel >> shift & 255) * alpha + 127) / 255 << shift;
+  for (int shift : {0, 8, 16}) {
+    const std::uint32_t channel = (pixel >> shift) & 255;
+    const std::uint32_t multiplied = (channel * alpha + 127) / 255;
+    result |= multiplied << shift;
+  }
   return result;
 }
 
@@ -46,8 +50,9 @@ std::uint32_t unpremultiplied(std::uint32_t pixel) {
   if (alpha == 255 || alpha == 0) return pixel;
   std::uint32_t result = alpha << 24;
   for (int shift : {0, 8, 16}) {
-    const std::uint32_t channel = ((pixel >> shift & 255) * 255 + alpha / 2) / alpha;
-    result |= std::min(channel, 255u) << shift;
+    const std::uint32_t channel = (pixel >> shift) & 255;
+    const std::uint32_t divided = (channel * 255 + alpha / 2) / alpha;
+    result |= std::min(divided, 255u) << shift;
   }
   return result;
 }
@@ -64,10 +69,6 @@ struct PngImage {
 constexpr std::size_t signatureSize = 8;
 constexpr std::size_t chunkHeadSize = 4 + 4, emptyChunkSize = chunkHeadSize + 4;
 
-std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
-  return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
-}
-
 // Checks how large a picture's data is after decompression, because libpng has no limit.
 class Unpacked {
  public:
@@ -75,6 +76,7 @@ class Unpacked {
   ~Unpacked() { inflateEnd(&zip_); }
   Unpacked(const Unpacked&) = delete;
 
+  // Decompresses the next part of the data. Returns false if everything so far is too large.
   bool fits(std::span<const std::uint8_t> data) {
     // The worst case is 16 bits per colour, with one pixel per row.
     constexpr std::size_t maxBytes = 9 * Budget::pixelsToRead;
@@ -94,9 +96,13 @@ class Unpacked {
   z_stream zip_{};
 };
 
-// Returns the chunk of a PNG file that begins at this byte. It ends with the file if it is damaged.
-std::span<const std::uint8_t> chunkAt(std::span<const std::uint8_t> file, std::size_t at) {
-  return file.subspan(at, std::min(file.size() - at, emptyChunkSize + numberAt(file, at)));
+// Returns the first chunk in the rest of a PNG file, and removes it from there. If the file is
+// damaged, the chunk may be incomplete.
+std::span<const std::uint8_t> takeChunk(std::span<const std::uint8_t>& rest) {
+  const std::size_t dataSize = rest.size() < 4 ? 0 : png_get_uint_32(rest.data());
+  const auto chunk = rest.first(std::min(rest.size(), emptyChunkSize + dataSize));
+  rest = rest.subspan(chunk.size());
+  return chunk;
 }
 
 // Returns the four letters behind the chunk's length, or fewer if the file is damaged.
@@ -105,32 +111,40 @@ std::string_view nameOf(std::span<const std::uint8_t> chunk) {
   return text.substr(std::min<std::size_t>(4, text.size()), 4);
 }
 
+// Throws if the pixels of a PNG file need too much memory.
+void checkPixels(std::span<const std::uint8_t> file) {
+  constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
+  if (file.size() <= alwaysSafe) return;
+
+  Unpacked unpacked;
+  auto rest = file.subspan(signatureSize);
+  while (!rest.empty()) {
+    const auto chunk = takeChunk(rest);
+    const bool hasPixels = nameOf(chunk) == "IDAT" && chunk.size() > emptyChunkSize;
+    if (!hasPixels) continue;
+
+    const auto pixels = chunk.subspan(chunkHeadSize, chunk.size() - emptyChunkSize);
+    if (!unpacked.fits(pixels)) fail("unreadable PNG", "its data is too large");
+  }
+}
+
 // Removes text, colour profiles and other metadata, because libpng would decompress them without a
-// size limit. The file must begin with the signature of PNG.
+// size limit.
 std::vector<std::uint8_t> withoutMetadata(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
-  constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
-  Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + signatureSize);
-  std::size_t at = signatureSize;
-  while (at < file.size()) {
-    const auto chunk = chunkAt(file, at);
-    at += chunk.size();
-    const std::string_view name = nameOf(chunk);
-    if (!std::ranges::count(wanted, name)) continue;
-
-    const bool hasPixels = name == "IDAT" && chunk.size() > emptyChunkSize;
-    if (hasPixels && file.size() > alwaysSafe) {
-      const auto pixels = chunk.subspan(chunkHeadSize, chunk.size() - emptyChunkSize);
-      if (!unpacked.fits(pixels)) fail("unreadable PNG", "its data is too large");
-    }
-    kept.insert(kept.end(), chunk.begin(), chunk.end());
+  auto rest = file.subspan(signatureSize);
+  while (!rest.empty()) {
+    const auto chunk = takeChunk(rest);
+    const bool isWanted = std::ranges::count(wanted, nameOf(chunk)) > 0;
+    if (isWanted) kept.insert(kept.end(), chunk.begin(), chunk.end());
   }
   return kept;
 }
 
 RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels) {
+  checkPixels(whole);
   const std::vector<std::uint8_t> file = withoutMetadata(whole);
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))

@@ -9,10 +9,12 @@
 static std::uint32_t average(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
   constexpr std::uint32_t channels = 0x00FF00FF, rounding = 0x00020002;
   const auto first = [](std::uint32_t pixel) { return pixel & channels; };
-  const auto second = [](std::uint32_t pixel) { return pixel >> 8 & channels; };
+  const auto second = [](std::uint32_t pixel) { return (pixel >> 8) & channels; };
   const std::uint32_t firstSum = first(a) + first(b) + first(c) + first(d) + rounding;
   const std::uint32_t secondSum = second(a) + second(b) + second(c) + second(d) + rounding;
-  return (firstSum >> 2 & channels) | (secondSum >> 2 & channels) << 8;
+  const std::uint32_t firstAverage = (firstSum >> 2) & channels;
+  const std::uint32_t secondAverage = (secondSum >> 2) & channels;
+  return firstAverage | (secondAverage << 8);
 }
 
 RawPicture RawPicture::half() const {
@@ -95,17 +97,22 @@ const Rect& Pixels::opaque() const {
 
 Ref<Pixels> Pixels::copy() const { return make<Pixels>(raw_); }
 
+// Returns where a range ends, but at most `limit`. Very large numbers don't overflow.
+static int endOf(int start, int length, int limit) {
+  return static_cast<int>(std::min(std::int64_t{start} + length, std::int64_t{limit}));
+}
+
 Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
   auto part = make<Pixels>(width, height);
-  // Use 64 bits, so that very large coordinates don't overflow.
-  const std::int64_t left = std::max(x, 0), top = std::max(y, 0);
-  const std::int64_t right = std::min<std::int64_t>(raw_.width, std::int64_t{x} + width);
-  const std::int64_t bottom = std::min<std::int64_t>(raw_.height, std::int64_t{y} + height);
+
+  // The area that the part has in common with the picture.
+  const int left = std::max(x, 0), right = endOf(x, width, raw_.width);
+  const int top = std::max(y, 0), bottom = endOf(y, height, raw_.height);
   if (left >= right) return part;
 
-  for (std::int64_t row = top; row < bottom; ++row) {
-    const std::uint32_t* from = &raw_.data[row * raw_.width];
-    std::copy(from + left, from + right, &part->raw_.data[(row - y) * width + (left - x)]);
+  for (int row = top; row < bottom; ++row) {
+    const std::uint32_t* from = &raw_.data[static_cast<std::size_t>(row) * raw_.width + left];
+    std::copy_n(from, right - left, &part->at(left - x, row - y));
   }
   return part;
 }
@@ -113,7 +120,7 @@ Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
 // Converts the picture to greyscale. The weights add up to 1, so that no colour exceeds its alpha.
 void Pixels::greyscale() {
   for (std::uint32_t& pixel : raw_.data) {
-    const std::uint32_t red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
+    const std::uint32_t red = (pixel >> 16) & 255, green = (pixel >> 8) & 255, blue = pixel & 255;
     const std::uint32_t grey = (21 * red + 72 * green + 7 * blue + 50) / 100;
     pixel = (pixel & 0xFF000000) | grey * 0x010101;
   }

@@ -54,11 +54,14 @@ Shape shapeOf(const Pixels& pixels, int margin) {
   const auto [left, top, right, bottom] = extentOf(pixels);
   if (left >= right) return {};
 
-  Shape shape{left - margin, top - margin, right - left + 2 * margin, bottom - top + 2 * margin};
+  Shape shape{.x = left - margin,
+              .y = top - margin,
+              .width = right - left + 2 * margin,
+              .height = bottom - top + 2 * margin};
   for (int y = top; y < bottom; ++y) {
     const std::uint32_t* from = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
-    std::transform(from + left, from + right, shape.row(y - shape.y) + margin,
-                   [](std::uint32_t pixel) { return static_cast<std::uint8_t>(pixel >> 24); });
+    std::uint8_t* to = shape.row(y - shape.y);
+    for (int x = left; x < right; ++x) to[x - shape.x] = static_cast<std::uint8_t>(from[x] >> 24);
   }
   return shape;
 }
@@ -74,17 +77,28 @@ void widen(const Shape& from, Shape& to) {
   }
 }
 
+// Numbers of 16 bits let the compiler handle many pixels at once.
+using Small = std::int16_t;
+
+// Converts a part from 0 to 1 for partOf(), which counts in steps of 1/128. The product with a
+// value of up to 255 then fits into 16 bits.
+Small toPart(double part) { return static_cast<Small>(128 * part); }
+
+Small partOf(Small value, Small part) {
+  const auto product = static_cast<Small>(value * part);
+  return static_cast<Small>(product >> 7);  // divides by 128
+}
+
 // Mixes two rows: `inner` fully, and the pixels that only `outer` covers by `outerPart`. Then fades
-// the result to `rowPart`. Both parts range from 0 to 128, so a product is at most 255 * 128 and
-// fits into 16 bits. Such small numbers let the compiler handle many pixels at once.
-void mixRows(const std::uint8_t* inner, const std::uint8_t* outer, std::int16_t outerPart,
-             std::int16_t rowPart, std::vector<std::uint8_t>& mixed) {
+// the result to `rowPart`.
+void mixRows(const std::uint8_t* inner, const std::uint8_t* outer, Small outerPart, Small rowPart,
+             std::vector<std::uint8_t>& mixed) {
   std::uint8_t* __restrict out = mixed.data();
   const int width = static_cast<int>(mixed.size());
   for (int x = 0; x < width; ++x) {
-    const auto more = static_cast<std::int16_t>((outer[x] - inner[x]) * outerPart);
-    const auto all = static_cast<std::int16_t>(inner[x] + (more >> 7));
-    out[x] = static_cast<std::uint8_t>(static_cast<std::int16_t>(all * rowPart) >> 7);
+    const auto onlyOuter = static_cast<Small>(outer[x] - inner[x]);
+    const auto both = static_cast<Small>(inner[x] + partOf(onlyOuter, outerPart));
+    out[x] = static_cast<std::uint8_t>(partOf(both, rowPart));
   }
 }
 
@@ -129,9 +143,8 @@ Shape grown(const Shape& shape, double radius) {
 
     // The disc may cover only a part of the pixels at the ends of a row, and of those in its top
     // row.
-    constexpr int opaque = 128;
-    const auto endPart = static_cast<std::int16_t>(opaque * (reach - widened.widenedBy));
-    const auto rowPart = static_cast<std::int16_t>(opaque * std::min(1.0, radius + 1 - rise));
+    const Small endPart = toPart(reach - widened.widenedBy);
+    const Small rowPart = toPart(std::min(1.0, radius + 1 - rise));
     for (int y = 0; y < shape.height; ++y) {
       mixRows(widened.inner.row(y), widened.outer.row(y), endPart, rowPart, covered);
       addRow(result, y - rise, covered);
@@ -141,26 +154,40 @@ Shape grown(const Shape& shape, double radius) {
   return result;
 }
 
-// Replaces each pixel with the average of `size` pixels in its column. Pixels beyond the edges have
-// the value of the nearest pixel.
+// Returns a row. Beyond the edges, this is the nearest row of the shape.
+const float* nearestRow(const SoftShape& shape, int y) {
+  return shape.row(std::clamp(y, 0, shape.height - 1));
+}
+
+// Returns the sum of some rows for each column.
+std::vector<float> sumsOf(const SoftShape& shape, int firstRow, int lastRow) {
+  std::vector<float> sums(shape.width);
+  for (int y = firstRow; y <= lastRow; ++y)
+    std::transform(sums.begin(), sums.end(), nearestRow(shape, y), sums.begin(), std::plus<>());
+  return sums;
+}
+
+// Replaces each pixel with the average of `size` pixels in its column.
 void blurColumns(const SoftShape& from, SoftShape& to, double size) {
-  // On each side of the pixel, `whole` neighbours count fully, and the next one counts partly.
-  const double half = (size - 1) / 2;
-  const int whole = static_cast<int>(half);
-  const float part = static_cast<float>(half - whole), norm = static_cast<float>(1 / size);
-  const auto row = [&](int y) { return from.row(std::clamp(y, 0, from.height - 1)); };
-  // For each column, the sum of the pixels that count fully. It begins one row above the picture.
-  // Each step then adds the pixel that comes into reach, and subtracts the one that leaves it.
-  std::vector<float> sums(from.width);
-  for (int y = -whole - 1; y < whole; ++y)
-    std::transform(sums.begin(), sums.end(), row(y), sums.begin(), std::plus<>());
+  // On each side of the pixel, `reach` neighbours count fully, and the next one counts partly.
+  const double neighbours = (size - 1) / 2;
+  const int reach = static_cast<int>(neighbours);
+  const float part = static_cast<float>(neighbours - reach);
+  const float norm = static_cast<float>(1 / size);
+
+  // The sums of the pixels that count fully. They begin with those for the row above the shape, and
+  // move down by one row in each step.
+  std::vector<float> sums = sumsOf(from, -1 - reach, -1 + reach);
   for (int y = 0; y < from.height; ++y) {
-    const float *before = row(y - whole - 1), *last = row(y + whole), *after = row(y + whole + 1);
+    const float* above = nearestRow(from, y - reach - 1);
+    const float* lowest = nearestRow(from, y + reach);
+    const float* below = nearestRow(from, y + reach + 1);
     float* __restrict out = to.row(y);
     float* __restrict sum = sums.data();
     for (int x = 0; x < from.width; ++x) {
-      sum[x] += last[x] - before[x];
-      out[x] = (sum[x] + part * (before[x] + after[x])) * norm;
+      sum[x] += lowest[x] - above[x];
+      const float partial = part * (above[x] + below[x]);
+      out[x] = (sum[x] + partial) * norm;
     }
   }
 }
@@ -196,8 +223,11 @@ SoftShape blurred(const Shape& shape, double size) {
 std::uint32_t share(std::uint32_t value, std::uint32_t part) { return (value * part + 127) / 255; }
 
 std::uint32_t faded(std::uint32_t pixel, std::uint32_t part) {
-  return share(pixel >> 24, part) << 24 | share(pixel >> 16 & 255, part) << 16 |
-         share(pixel >> 8 & 255, part) << 8 | share(pixel & 255, part);
+  const std::uint32_t alpha = share(pixel >> 24, part);
+  const std::uint32_t red = share((pixel >> 16) & 255, part);
+  const std::uint32_t green = share((pixel >> 8) & 255, part);
+  const std::uint32_t blue = share(pixel & 255, part);
+  return (alpha << 24) | (red << 16) | (green << 8) | blue;
 }
 
 // Returns valid settings that keep the amount of work within limits.
@@ -240,28 +270,33 @@ static std::uint32_t shaded(std::uint32_t pixel, std::uint32_t amount, std::uint
   return pixel + shades[share(amount, 255 - above)];
 }
 
-// Draws a shadow behind a picture, or an inner shadow in front of it. `covered` is the picture
-// whose alpha decides where the shadow is visible.
-static void addShadow(Pixels& picture, const Pixels& covered, const SoftShape& soft,
+// Moves a shadow away from the picture that casts it.
+static void move(SoftShape& soft, const Shadow& shadow) {
+  const double radians = shadow.angle * std::numbers::pi / 180;
+  soft.x += static_cast<int>(std::lround(shadow.distance * std::cos(radians)));
+  soft.y += static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
+}
+
+// Draws a shadow behind a picture, or an inner shadow in front of it. `caster` is the picture that
+// casts the shadow, and `soft` the shape of the shadow.
+static void addShadow(Pixels& picture, const Pixels& caster, const SoftShape& soft,
                       const Shadow& shadow) {
   const std::array<std::uint32_t, 256> shades = shadesOf(shadow.color);
-  const double radians = shadow.angle * std::numbers::pi / 180;
-  const int left = soft.x + static_cast<int>(std::lround(shadow.distance * std::cos(radians)));
-  const int top = soft.y + static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
-  const int right = std::min(picture.width(), left + soft.width);
-  const int bottom = std::min(picture.height(), top + soft.height);
   const float strength = static_cast<float>(shadow.strength);
   const float alpha = static_cast<float>(shadow.alpha);
 
-  for (int y = std::max(0, top); y < bottom; ++y) {
-    const float* row = soft.row(y - top);
-    for (int x = std::max(0, left); x < right; ++x) {
-      const float opacity = std::min(255.f, row[x - left] * strength) * alpha;
+  // Skip the parts of the shadow that are outside the picture.
+  const int left = std::max(0, soft.x), right = std::min(picture.width(), soft.x + soft.width);
+  const int top = std::max(0, soft.y), bottom = std::min(picture.height(), soft.y + soft.height);
+  for (int y = top; y < bottom; ++y) {
+    const float* row = soft.row(y - soft.y);
+    for (int x = left; x < right; ++x) {
+      const float opacity = std::min(255.f, row[x - soft.x] * strength) * alpha;
       const auto amount = static_cast<std::uint32_t>(opacity + 0.5f);
       if (amount == 0) continue;
 
       std::uint32_t& pixel = picture.at(x, y);
-      pixel = shaded(pixel, amount, covered.at(x, y) >> 24, shades, shadow.inner);
+      pixel = shaded(pixel, amount, caster.at(x, y) >> 24, shades, shadow.inner);
     }
   }
 }
@@ -277,6 +312,8 @@ Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
     for (std::uint8_t& value : shape.data) value = 255 - value;
   }
   if (shadow.spread > 0) shape = grown(shape, shadow.spread);
-  addShadow(*result, *this, blurred(shape, shadow.blur), shadow);
+  SoftShape soft = blurred(shape, shadow.blur);
+  move(soft, shadow);
+  addShadow(*result, *this, soft, shadow);
   return result;
 }
