@@ -106,42 +106,50 @@ cairo_status_t appendTo(void* file, const unsigned char* data, unsigned size) {
   return CAIRO_STATUS_SUCCESS;
 }
 
-// Converts a drawing to a PNG. Returns an empty string if the drawing is damaged.
-std::string draw(const fs::path& svg) {
-  RsvgHandle* drawing = rsvg_handle_new_from_file(svg.c_str(), nullptr);
-  if (!drawing) return "";
-
-  // Scale down pictures that are too large for the game.
-  RsvgRectangle area = areaOf(drawing);
+// Reduces the area of a picture that would be too large for the game.
+RsvgRectangle scaledDown(RsvgRectangle area) {
   const double scaleForSide = Pixels::maxSize / std::max(area.width, area.height);
   const double scaleForPixels = std::sqrt(Budget::pixelsToRead / area.width / area.height);
   const double scale = std::min({1.0, scaleForSide, scaleForPixels});
   area.width *= scale;
   area.height *= scale;
+  return area;
+}
 
-  cairo_surface_t* surface =
-      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
-  cairo_t* context = cairo_create(surface);
+// Owns an object of a C library, which is released by this function.
+template <class Object, class Release>
+std::unique_ptr<Object, Release> owned(Object* object, Release release) {
+  return {object, release};
+}
+
+// Converts a drawing to a PNG. Returns an empty string if the drawing is damaged.
+std::string draw(const fs::path& svg) {
+  const auto drawing = owned(rsvg_handle_new_from_file(svg.c_str(), nullptr), g_object_unref);
+  if (!drawing) return "";
+
+  const RsvgRectangle area = scaledDown(areaOf(drawing.get()));
+  const auto surface =
+      owned(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height),
+            cairo_surface_destroy);
+  const auto context = owned(cairo_create(surface.get()), cairo_destroy);
+  if (!rsvg_handle_render_document(drawing.get(), context.get(), &area, nullptr)) return "";
+
   std::string png;
-  if (rsvg_handle_render_document(drawing, context, &area, nullptr))
-    cairo_surface_write_to_png_stream(surface, appendTo, &png);
-
-  cairo_destroy(context);
-  cairo_surface_destroy(surface);
-  g_object_unref(drawing);
+  cairo_surface_write_to_png_stream(surface.get(), appendTo, &png);
   return png;
 }
 
 // Opens the port, or any free port if it is 0. Returns the port that was opened.
 int openPort(Host& host, int port) {
   const std::string thisMachine = "127.0.0.1";
-  if (port == 0)
-    port = host.bind_to_any_port(thisMachine);
-  else if (!host.bind_to_port(thisMachine, port))
-    port = -1;
-  if (port <= 0) throw std::runtime_error("the content port is already in use");
+  if (port == 0) {
+    const int freePort = host.bind_to_any_port(thisMachine);
+    if (freePort <= 0) throw std::runtime_error("the content port is already in use");
+    return freePort;
+  }
 
-  host.allowManyConnections();
+  const bool isOpen = port > 0 && host.bind_to_port(thisMachine, port);
+  if (!isOpen) throw std::runtime_error("the content port is already in use");
   return port;
 }
 
@@ -150,6 +158,32 @@ WebCall toWebCall(const Request& request) {
           request.body,
           request.get_header_value("Authorization"),
           {request.params.begin(), request.params.end()}};
+}
+
+// Reads the fields of a form, which may be larger than the 8 KB that the library accepts. Returns
+// false if the form is too large or incomplete.
+bool readForm(Request& form, const httplib::ContentReader& readBody) {
+  const auto append = [&form](const char* part, std::size_t size) {
+    form.body.append(part, size);
+    return form.body.size() <= MAX_CALL_SIZE;  // the library doesn't limit chunked requests
+  };
+  if (!readBody(append)) return false;
+
+  // The library has no public function for this.
+  httplib::detail::parse_query_text(form.body, form.params);
+  return true;
+}
+
+// Returns the file of a drawing, or an empty path if there is none.
+fs::path findDrawing(const std::string& folder, const std::string& name) {
+  const bool leavesFolder = name.find("..") != std::string::npos;
+  if (leavesFolder) return {};
+
+  std::error_code ignored;  // a name that is too long for a file is just missing
+  fs::path svg = folder + name + ".svg";
+  if (!fs::exists(svg, ignored)) svg = Files::project("build/drawings" + name + ".svg");
+  if (!fs::is_regular_file(svg, ignored)) return {};
+  return fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
 }
 
 }  // namespace
@@ -171,13 +205,18 @@ ContentHost::ContentHost(const std::string& folder, int port,
   if (services_) addServices(*host);
 
   port_ = openPort(*host, port);
+  host->allowManyConnections();
   server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });
 }
 
+// Called before the library looks for a file or a web service.
 bool ContentHost::answerSpecially(const Request& request, Response& response) {
-  if (request.ranges.size() > 1) {  // many ranges of a large file could exhaust the memory
-    response.status = 416;
+  // Many ranges of a large file could exhaust the memory.
+  const bool wantsManyRanges = request.ranges.size() > 1;
+  if (wantsManyRanges) {
+    constexpr int rangeNotSatisfiable = 416;
+    response.status = rangeNotSatisfiable;
     return true;
   }
   if (answerFromMemory(request, response)) return true;
@@ -190,6 +229,7 @@ bool ContentHost::answerSpecially(const Request& request, Response& response) {
   // megabytes of stack.
   const std::string picture = missingPicture(request.path);
   if (picture.empty()) return false;
+
   response.status = 200;
   response.set_content(picture, "image/png");
   return true;
@@ -210,22 +250,15 @@ void ContentHost::addServices(httplib::Server& host) {
     response.set_content(reply.text, "text/plain");
   };
 
-  // Read the form here, because the library rejects forms of more than 8 KB.
-  const auto answerPost = [answer](Request request, Response& response,
+  const auto answerForm = [answer](Request request, Response& response,
                                    const httplib::ContentReader& readBody) {
-    const auto append = [&request](const char* part, std::size_t size) {
-      request.body.append(part, size);
-      return request.body.size() <= MAX_CALL_SIZE;  // the library doesn't limit chunked requests
-    };
-    if (!readBody(append)) return;
-    httplib::detail::parse_query_text(request.body, request.params);
-    answer(request, response);
+    if (readForm(request, readBody)) answer(request, response);
   };
 
   // Limit the length of the path, because matching it needs stack for each character.
   const std::string pattern = "/web/(.{0,200})";
   host.Get(pattern, answer);
-  host.Post(pattern, answerPost);
+  host.Post(pattern, answerForm);
 }
 
 ContentHost::~ContentHost() {
@@ -236,17 +269,21 @@ ContentHost::~ContentHost() {
   thread_.join();
 }
 
+// Runs a web service on the event loop's thread, and waits for its answer.
 WebAnswer ContentHost::callOnLoop(WebCall call) {
   const auto promise = std::make_shared<std::promise<WebAnswer>>();
   std::future<WebAnswer> answer = promise->get_future();
+  // The loop may run this after the host was destroyed. Only `closed` still exists then.
   asio::post(Network::context(), [this, promise, closed = closed_, call = std::move(call)] {
     if (!*closed) promise->set_value(services_(call));
   });
 
-  // The loop may never run the call if the host is being closed.
+  // Don't wait any longer if the host is being closed, because there may never be an answer.
   constexpr auto pause = std::chrono::milliseconds(10);
-  while (answer.wait_for(pause) != std::future_status::ready)
-    if (*closed_) return {503, ""};
+  while (answer.wait_for(pause) != std::future_status::ready) {
+    constexpr int serviceUnavailable = 503;
+    if (*closed_) return {serviceUnavailable, ""};
+  }
   return answer.get();
 }
 
@@ -274,21 +311,20 @@ std::string ContentHost::missingPicture(const std::string& path) {
   if (!isPicture || !path.starts_with('/')) return "";
 
   std::error_code ignored;
-  for (const fs::path& file : {fs::path(folder_ + path), Files::project("build/drawings" + path)})
-    if (fs::is_regular_file(file, ignored)) return "";
-  return drawing(path.substr(0, path.size() - std::string_view(".png").size()));
+  const bool existsAsFile = fs::is_regular_file(folder_ + path, ignored) ||
+                            fs::is_regular_file(Files::project("build/drawings" + path), ignored);
+  if (existsAsFile) return "";  // the library returns the file itself
+
+  const std::string pathWithoutExtension = path.substr(0, path.rfind('.'));
+  return drawing(pathWithoutExtension);
 }
 
 std::string ContentHost::drawing(const std::string& name) {
-  const bool leavesFolder = name.find("..") != std::string::npos;
-  if (leavesFolder) return "";
+  const fs::path svg = findDrawing(folder_, name);
+  if (svg.empty()) return "";
 
-  std::error_code ignored;  // a name that is too long for a file is just missing
-  fs::path svg = folder_ + name + ".svg";
-  if (!fs::exists(svg, ignored)) svg = Files::project("build/drawings" + name + ".svg");
-  if (!fs::is_regular_file(svg, ignored)) return "";
-
-  svg = fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
+  // The requests run in several threads. Each shelf has a lock of its own, so that they can draw
+  // different pictures at the same time.
   Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);
   Drawing& cached = shelf.drawings[svg];
