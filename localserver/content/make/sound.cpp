@@ -9,6 +9,7 @@
 #include <exception>
 #include <fstream>
 #include <functional>
+#include <initializer_list>
 #include <numbers>
 #include <random>
 #include <sstream>
@@ -88,6 +89,23 @@ struct Saw {
 
 double triangle(double phase) { return 4 * std::fabs(phase - std::floor(phase + 0.5)) - 1; }
 
+// Returns the sum of a tone and its overtones, whose frequencies are multiples of the tone's.
+double harmonics(double phase, std::initializer_list<double> volumes) {
+  double sum = 0;
+  int multiple = 1;
+  for (const double volume : volumes) {
+    sum += volume * std::sin(multiple * tau * phase);
+    ++multiple;
+  }
+  return sum;
+}
+
+// Falls from 1 towards 0. After 1 / `speed` seconds, about a third is left.
+double falling(double t, double speed) { return std::exp(-t * speed); }
+
+// Rises from 0 to 1 within 1 / `speed` seconds. An abrupt start would cause a click.
+double softStart(double t, double speed) { return std::min(1.0, t * speed); }
+
 // An envelope that rises for `attack` seconds, and falls for `release` seconds after the end.
 double held(double t, double length, double attack, double release) {
   const double up = std::min(1.0, t / attack);
@@ -135,31 +153,51 @@ Wave pluck(std::size_t samples, double brightness) {
   return string;
 }
 
+// A string that swings after it was plucked (the Karplus-Strong algorithm). The samples of one
+// swing are repeated, and each time neighbours are averaged. This makes the sound duller and
+// softer.
+class SwingingString {
+ public:
+  SwingingString(double frequency, double sustain, double brightness) {
+    // A swing rarely takes a whole number of samples. Averaging delays it by half a sample, and an
+    // all-pass filter by the remaining fraction.
+    const double period = rate / frequency - 0.5;
+    const std::size_t wholeSamples = std::size_t(period);
+    const double fraction = period - double(wholeSamples);
+    allPass_ = (1 - fraction) / (1 + fraction);
+
+    kept_ = std::pow(sustain, 220 / frequency);  // high notes repeat more often
+    swing_ = pluck(wholeSamples, brightness);
+  }
+
+  double nextSample() {
+    const double sample = swing_[at_];
+    const double average = kept_ * 0.5 * (sample + lastSample_);
+    delayed_ = allPass_ * (average - delayed_) + lastAverage_;
+    lastSample_ = sample;
+    lastAverage_ = average;
+
+    swing_[at_] = delayed_;
+    at_ = (at_ + 1) % swing_.size();
+    return sample;
+  }
+
+ private:
+  double allPass_;
+  double kept_;  // part of the volume that is left after each swing
+  Wave swing_;
+  std::size_t at_ = 0;
+  double lastSample_ = 0, lastAverage_ = 0, delayed_ = 0;
+};
+
 // A string that is plucked once. It rings longer if `sustain` is close to 1.
 Instrument plucked(double sustain, double brightness, double seconds) {
   return [=](double frequency, double) {
-    // The samples of one swing are repeated, and each time their neighbours are averaged. This adds
-    // a delay of half a sample, and an all-pass filter adds the remaining fraction.
-    const double period = rate / frequency - 0.5;
-    const std::size_t size = std::size_t(period);
-    const double fraction = period - double(size);
-    const double allPass = (1 - fraction) / (1 + fraction);
-
-    Wave string = pluck(size, brightness);
-    const double kept = std::pow(sustain, 220 / frequency);  // high notes repeat more often
-    double last = 0, lastAverage = 0, out = 0;
-    std::size_t at = 0;
+    SwingingString string(frequency, sustain, brightness);
     return tone(seconds, [&](double t) {
-      const double sample = string[at];
-      const double average = kept * 0.5 * (sample + last);
-      out = allPass * (average - out) + lastAverage;
-      last = sample;
-      lastAverage = average;
-      string[at] = out;
-      at = (at + 1) % size;
-
+      constexpr double volume = 1.6;
       const double fadeOut = std::min(1.0, (seconds - t) * 8);
-      return sample * 1.6 * fadeOut;
+      return string.nextSample() * volume * fadeOut;
     });
   };
 }
@@ -171,10 +209,9 @@ Wave flute(double frequency, double length) {
   double phase = 0;
   return tone(length + release, [&](double t) {
     phase += frequency * vibrato.at(t) / rate;
-    const double body = std::sin(tau * phase) + 0.32 * std::sin(2 * tau * phase) +
-                        0.14 * std::sin(3 * tau * phase) + 0.05 * std::sin(4 * tau * phase);
+    const double body = harmonics(phase, {1, 0.32, 0.14, 0.05});
     // The player's breath is strongest at the start of the note.
-    const double breathVolume = 0.05 + 0.25 * std::exp(-t * 28);
+    const double breathVolume = 0.05 + 0.25 * falling(t, 28);
     const double breath = air(noise(), frequency * 2, 3, Pass::band) * breathVolume;
     return 0.55 * (body + breath) * held(t, length, attack, release);
   });
@@ -188,19 +225,31 @@ struct Ensemble {
   double bite = 0;         // additional brightness at the start of a note
 };
 
+// Five players with the same note. The one in the middle is exactly in tune.
+struct Unison {
+  Saw players[5];
+
+  double operator()(double frequency, double detuning) {
+    double sum = 0;
+    for (int i = 0; i < 5; ++i) {
+      const double difference = detuning * (i - 2);
+      sum += players[i](frequency * (1 + difference));
+    }
+    return sum;
+  }
+};
+
 // Several slightly detuned sawtooth waves, with a filter that closes after the start.
-Instrument bowed(const Ensemble& players) {
+Instrument bowed(const Ensemble& ensemble) {
   return [=](double frequency, double length) {
     constexpr Vibrato vibrato{.depth = 0.003, .swingsPerSecond = 5.5, .rise = 0.5};
     Filter filter;
-    Saw saws[5];
-    return tone(length + players.release, [&](double t) {
-      double sum = 0;
-      for (int i = 0; i < 5; ++i)
-        sum += saws[i](frequency * vibrato.at(t) * (1 + players.detuning * (i - 2)));
-      const double brightness = players.brightness + players.bite * std::exp(-t * 7);
-      const double cutoff = frequency * brightness + 200;
-      return 0.3 * filter(sum, cutoff, 0.8) * held(t, length, players.attack, players.release);
+    Unison unison;
+    return tone(length + ensemble.release, [&](double t) {
+      const double sound = unison(frequency * vibrato.at(t), ensemble.detuning);
+      const double brightness = ensemble.brightness + ensemble.bite * falling(t, 7);
+      const double highest = frequency * brightness + 200;
+      return 0.3 * filter(sound, highest, 0.8) * held(t, length, ensemble.attack, ensemble.release);
     });
   };
 }
@@ -214,14 +263,15 @@ struct Partial {
 // A bell or another body that is struck once and fades away within about `decay` seconds.
 Instrument chime(const std::vector<Partial>& partials, double decay) {
   return [=](double frequency, double) {
-    return tone(decay * 2.2, [&](double t) {
+    const double seconds = decay * 2.2;  // by then, less than 1 % of the sound is left
+    return tone(seconds, [&](double t) {
       double sum = 0;
       for (const auto& [ratio, volume] : partials) {
-        const double fading = std::exp(-t * 3 * std::sqrt(ratio) / decay);  // faster if it is high
+        // High partials fade faster.
+        const double fading = std::exp(-t * 3 * std::sqrt(ratio) / decay);
         sum += volume * std::sin(tau * frequency * ratio * t) * fading;
       }
-      const double attack = std::min(1.0, t * 900);  // prevents a click
-      return 0.5 * sum * attack;
+      return 0.5 * sum * softStart(t, 900);
     });
   };
 }
@@ -231,30 +281,48 @@ Wave bass(double frequency, double length) {
   Filter filter;
   Saw edge;
   return tone(length + release, [&](double t) {
-    const double body =
-        triangle(frequency * t) + 0.5 * std::sin(tau * frequency * t) + 0.25 * edge(frequency);
+    const double warmth = 0.5 * std::sin(tau * frequency * t);
+    const double buzz = 0.25 * edge(frequency);
+    const double body = triangle(frequency * t) + warmth + buzz;
     // As on a plucked string, the sound becomes duller and softer after the start.
-    const double cutoff = 260 + 900 * std::exp(-t * 9);
-    const double fading = 0.55 + 0.45 * std::exp(-t * 3);
-    return 0.75 * filter(body, cutoff, 0.9) * held(t, length, attack, release) * fading;
+    const double highest = 260 + 900 * falling(t, 9);
+    const double volume = 0.55 + 0.45 * falling(t, 3);
+    return 0.75 * filter(body, highest, 0.9) * held(t, length, attack, release) * volume;
   });
 }
 
-Wave choir(double frequency, double length) {
-  constexpr double attack = 0.22, release = 0.5;  // seconds
-  Filter low, middle, high;
-  Saw singers[4];
-  return tone(length + release, [&](double t) {
+// Four singers who are slightly out of tune, and whose vibratos have different speeds.
+struct Singers {
+  Saw voices[4];
+
+  double operator()(double frequency, double t) {
     double sum = 0;
     for (int i = 0; i < 4; ++i) {
       const double detuning = 0.004 * (i - 1.5);
-      const double vibrato = 0.003 * std::sin(tau * (4.6 + 0.3 * i) * t);
-      sum += singers[i](frequency * (1 + detuning + vibrato));
+      const double swingsPerSecond = 4.6 + 0.3 * i;
+      const double vibrato = 0.003 * std::sin(tau * swingsPerSecond * t);
+      sum += voices[i](frequency * (1 + detuning + vibrato));
     }
-    // These three frequencies are what makes the sound a vowel.
-    const double voice = low(sum, 620, 5, Pass::band) + 0.6 * middle(sum, 1080, 7, Pass::band) +
-                         0.25 * high(sum, 2500, 8, Pass::band);
-    return 0.32 * voice * held(t, length, attack, release);
+    return sum;
+  }
+};
+
+// Turns a sound into a vowel by stressing three frequencies, as the mouth of a singer does.
+struct Vowel {
+  Filter low, middle, high;
+
+  double operator()(double in) {
+    return low(in, 620, 5, Pass::band) + 0.6 * middle(in, 1080, 7, Pass::band) +
+           0.25 * high(in, 2500, 8, Pass::band);
+  }
+};
+
+Wave choir(double frequency, double length) {
+  constexpr double attack = 0.22, release = 0.5;  // seconds
+  Singers singers;
+  Vowel vowel;
+  return tone(length + release, [&](double t) {
+    return 0.32 * vowel(singers(frequency, t)) * held(t, length, attack, release);
   });
 }
 
@@ -264,9 +332,10 @@ Wave drum(double from, double to, double decay, double clickVolume) {
   double phase = 0;
   Filter filter;
   return tone(decay * 3, [&](double t) {
-    phase += (to + (from - to) * std::exp(-t * 28)) / rate;
-    const double skin = std::sin(tau * phase) * std::exp(-t / decay * 2.2);
-    const double click = clickVolume * filter(noise(), 2400, 1) * std::exp(-t * 90);
+    const double frequency = to + (from - to) * falling(t, 28);
+    phase += frequency / rate;
+    const double skin = std::sin(tau * phase) * falling(t / decay, 2.2);
+    const double click = clickVolume * filter(noise(), 2400, 1) * falling(t, 90);
     return skin + click;
   });
 }
@@ -275,7 +344,7 @@ Wave drum(double from, double to, double decay, double clickVolume) {
 Wave hiss(double frequency, double decay, Pass pass = Pass::high) {
   Filter filter;
   return tone(decay * 3, [&](double t) {
-    return 0.6 * filter(noise(), frequency, 1, pass) * std::exp(-t / decay * 2.4);
+    return 0.6 * filter(noise(), frequency, 1, pass) * falling(t / decay, 2.4);
   });
 }
 
@@ -308,6 +377,49 @@ struct Stereo {
   explicit Stereo(double seconds) : left(std::size_t(seconds * rate)), right(left.size()) {}
 };
 
+// Delays a sound by some samples.
+class Delay {
+ public:
+  explicit Delay(int samples) : line_(std::size_t(samples)) {}
+
+  // Returns the sample that leaves the delay next.
+  double next() const { return line_[at_]; }
+  // Replaces it with a new sample, which leaves the delay after all others.
+  void replace(double sample) {
+    line_[at_] = sample;
+    at_ = (at_ + 1) % line_.size();
+  }
+
+ private:
+  Wave line_;
+  std::size_t at_ = 0;
+};
+
+// Returns the echoes from one wall of a room. The distance is in samples.
+Wave echoesFrom(int distance, const Wave& in, double reflection) {
+  Wave echoes;
+  echoes.reserve(in.size());
+  Delay room(distance);
+  double soft = 0;
+  for (const double sample : in) {
+    const double echo = room.next();
+    soft = echo * 0.75 + soft * 0.25;  // walls swallow high frequencies
+    room.replace(sample + soft * reflection);
+    echoes.push_back(echo);
+  }
+  return echoes;
+}
+
+// Turns single echoes into a continuous sound with an all-pass filter.
+void blur(Wave& sound, int distance) {
+  Delay delay(distance);
+  for (double& sample : sound) {
+    const double earlier = delay.next();
+    delay.replace(sample + earlier * 0.5);
+    sample = earlier - sample * 0.5;
+  }
+}
+
 // Returns the sound as it returns from the walls of a room (a Schroeder reverb). It lasts longer if
 // `reflection` is close to 1. `shift` changes the distances of the walls, in samples.
 Wave echoOf(const Wave& in, double reflection, int shift) {
@@ -315,45 +427,30 @@ Wave echoOf(const Wave& in, double reflection, int shift) {
   static const int blurs[] = {556, 441, 341};
   Wave out(in.size());
   for (const int distance : walls) {
-    Wave line(std::size_t(distance + shift));
-    std::size_t at = 0;
-    double soft = 0;
-    for (std::size_t i = 0; i < in.size(); ++i) {
-      const double echo = line[at];
-      soft = echo * 0.75 + soft * 0.25;  // walls swallow high frequencies
-      line[at] = in[i] + soft * reflection;
-      out[i] += echo / std::size(walls);
-      at = (at + 1) % line.size();
-    }
+    const Wave echoes = echoesFrom(distance + shift, in, reflection);
+    for (std::size_t i = 0; i < out.size(); ++i) out[i] += echoes[i] / std::size(walls);
   }
-
-  // All-pass filters turn the single echoes into a continuous sound.
-  for (const int distance : blurs) {
-    Wave line(std::size_t(distance + shift));
-    std::size_t at = 0;
-    for (double& x : out) {
-      const double echo = line[at];
-      line[at] = x + echo * 0.5;
-      x = echo - x * 0.5;
-      at = (at + 1) % line.size();
-    }
-  }
+  for (const int distance : blurs) blur(out, distance + shift);
   return out;
 }
 
+// Returns the power of a part of a sound.
+double powerOf(const Stereo& sound, std::size_t first, std::size_t count) {
+  double sum = 0;
+  for (std::size_t i = first; i < first + count; ++i)
+    sum += sound.left[i] * sound.left[i] + sound.right[i] * sound.right[i];
+  return sum / double(2 * count);
+}
+
 // Returns the average power of the louder half of a sound, so that silence doesn't count.
-double powerOf(const Stereo& sound) {
+double averagePower(const Stereo& sound) {
+  const std::size_t step = std::size_t(rate / 20);  // samples in a twentieth of a second
   std::vector<double> powers;
-  const std::size_t step = std::size_t(rate / 20);
-  for (std::size_t i = 0; i + step <= sound.left.size(); i += step) {
-    double sum = 0;
-    for (std::size_t k = i; k < i + step; ++k)
-      sum += sound.left[k] * sound.left[k] + sound.right[k] * sound.right[k];
-    powers.push_back(sum / double(2 * step));
-  }
+  for (std::size_t i = 0; i + step <= sound.left.size(); i += step)
+    powers.push_back(powerOf(sound, i, step));
+
   std::sort(powers.begin(), powers.end(), std::greater<>());
   powers.resize(std::max<std::size_t>(1, powers.size() / 2));
-
   double mean = 0;
   for (const double power : powers) mean += power / double(powers.size());
   return mean;
@@ -409,7 +506,7 @@ class Mix {
       out.right[i] += right[i];
     }
 
-    const double gain = loudness / std::sqrt(powerOf(out) + 1e-12);  // silence stays silent
+    const double gain = loudness / std::sqrt(averagePower(out) + 1e-12);  // silence stays silent
     for (double& sample : out.left) sample = softlyClipped(sample * gain);
     for (double& sample : out.right) sample = softlyClipped(sample * gain);
     return out;
@@ -563,6 +660,13 @@ class Score {
   Mix mix_;
 };
 
+// Returns the same note in a higher octave, such as "d5" for "d3" and 2.
+std::string raised(const std::string& note, int octaves) {
+  const std::string letter = note.substr(0, note.size() - 1);
+  const int octave = note.back() - '0';
+  return letter + std::to_string(octave + octaves);
+}
+
 // Returns the notes of a chord one by one. Each digit in `order` is the index of a note, and digits
 // beyond the last note continue an octave higher: in "d3+f#3+a3", 2 is a3 and 3 is d4.
 std::string broken(const std::string& chord, const std::string& order, const std::string& length) {
@@ -570,10 +674,9 @@ std::string broken(const std::string& chord, const std::string& order, const std
   std::string all;
   for (const char digit : order) {
     const int index = digit - '0', count = int(notes.size());
-    std::string note = notes[std::size_t(index % count)];
+    const std::string& note = notes[std::size_t(index % count)];
     const int octavesHigher = index / count;
-    note.back() = char(note.back() + octavesHigher);
-    all += note + ":" + length + " ";
+    all += raised(note, octavesHigher) + ":" + length + " ";
   }
   return all;
 }
@@ -581,9 +684,9 @@ std::string broken(const std::string& chord, const std::string& order, const std
 // Returns the lowest note of a chord.
 std::string rootOf(const std::string& chord) { return notesOf(chord).front(); }
 
-Stereo menu() {
-  Score score(80, 16);
-  const auto chords = wordsOf(
+// Plays the accompaniment for composeMenu().
+void accompanyMenu(Score& score) {
+  const auto chords = wordsOf(  // one for each bar
       "d3+f#3+a3 c#3+e3+a3 b2+d3+f#3 g2+b2+d3 f#2+a2+d3 g2+b2+d3 e2+g2+b2 a2+c#3+e3 "
       "d3+f#3+a3 c#3+e3+a3 b2+d3+f#3 f#2+a2+c#3 g2+b2+d3 f#2+a2+d3 e2+g2+b2 d2+f#2+a2");
   for (int bar = 0; bar < int(chords.size()); ++bar) {
@@ -596,6 +699,12 @@ Stereo menu() {
                {.volume = 0.13, .bar = bar, .pan = 0.15, .echo = 0.45, .shift = 12, .legato = 1});
     score.play(bass, root + ":2.9 " + root + ":1.1", {.volume = 0.24, .bar = bar, .echo = 0.05});
   }
+}
+
+// See Score::play() for the notation.
+Stereo composeMenu() {
+  Score score(80, 16);
+  accompanyMenu(score);
 
   const std::string melody =
       "f#5:1.5 e5:.5 d5:1 a4  e5:1.5 d5:.5 c#5:1 a4  d5:1 e5:.5 f#5 b5:1 a5  g5:1.5 f#5:.5 d5:2 "
@@ -612,7 +721,8 @@ Stereo menu() {
   return score.finish(0.125, 0.86);
 }
 
-Stereo theme() {
+// See Score::play() for the notation.
+Stereo composeTheme() {
   Score score(112, 24);
   const std::string a = "g2+b2+d3 c3+e3+g3 b2+d3+g3 d3+f#3+a3 e2+g2+b2 c3+e3+g3 a2+c3+e3 g2+b2+d3 ";
   const std::string b =
@@ -673,7 +783,8 @@ Stereo theme() {
   return score.finish(0.135, 0.78);
 }
 
-Stereo boss() {
+// See Score::play() for the notation.
+Stereo composeBoss() {
   Score score(144, 32);
   const std::string a =
       "d3+f3+a3 d3+f3+a3 bb2+d3+f3 c3+e3+g3 d3+f3+a3 g2+bb2+d3 bb2+d3+f3 a2+c#3+e3 ";
@@ -747,7 +858,8 @@ Wave whoosh(double seconds, double from, double to, double resonance = 2) {
   return tone(seconds, [&](double t) {
     const double progress = t / seconds;
     const double frequency = from * std::pow(to / from, progress);
-    const double swell = std::pow(std::sin(std::numbers::pi * std::pow(progress, 0.7)), 2);
+    const double skewed = std::pow(progress, 0.7);  // the noise is loudest after 37 % of the time
+    const double swell = std::pow(std::sin(std::numbers::pi * skewed), 2);
     return filter(noise(), frequency, resonance, Pass::band) * swell;
   });
 }
@@ -762,9 +874,8 @@ Wave glide(double seconds, double from, double to, double roughness = 0) {
     const double frequency = from * std::pow(to / from, progress);
     phase += frequency / rate;
     const double out = std::sin(tau * phase) * (1 - roughness) + roughness * edge(frequency);
-    const double attack = std::min(1.0, t * 200);  // prevents a click
     const double fading = std::pow(1 - progress, 0.8);
-    return out * attack * fading;
+    return out * softStart(t, 200) * fading;
   });
 }
 
@@ -774,10 +885,13 @@ Wave creak() {
   Filter wood;
   Saw edge;
   return tone(seconds, [&](double t) {
-    const double slip = edge(34 + 50 * t + 10 * std::sin(t * 40));
-    const double jerk = std::pow(std::max(0.0, slip), 12);  // the lid moves in short jerks
+    // The lid moves in short jerks, which follow each other faster and faster, but unevenly.
+    const double jerksPerSecond = 34 + 50 * t + 10 * std::sin(t * 40);
+    const double jerk = std::pow(std::max(0.0, edge(jerksPerSecond)), 12);
+
+    const double woodFrequency = 900 + 700 * t;  // rises while the lid opens
     const double swell = std::sin(std::numbers::pi * t / seconds);
-    return wood(jerk, 900 + 700 * t, 4, Pass::band) * swell;
+    return wood(jerk, woodFrequency, 4, Pass::band) * swell;
   });
 }
 
@@ -801,9 +915,12 @@ Wave sparks() {
   return tone(seconds, [&](double t) {
     const bool jumps = noise() > 0.998;
     if (jumps) volume = std::fabs(noise());
-    const double buzz = edge(95 + 30 * noise()) * volume;
+
+    const double unsteadyFrequency = 95 + 30 * noise();
+    const double buzz = edge(unsteadyFrequency) * volume;
     const double rustle = noise() * 0.4 * volume;
-    return filter(buzz + rustle, 1600, 1, Pass::high) * (1 - t / seconds);
+    const double fading = 1 - t / seconds;
+    return filter(buzz + rustle, 1600, 1, Pass::high) * fading;
   });
 }
 
@@ -1056,9 +1173,9 @@ int main(int count, char** arguments) try {
   }
 
   const std::string folder = arguments[1];
-  writeStereo(folder + "/music/Menu.wav", menu());
-  writeStereo(folder + "/music/Theme.wav", theme());
-  writeStereo(folder + "/music/Boss.wav", boss());
+  writeStereo(folder + "/music/Menu.wav", composeMenu());
+  writeStereo(folder + "/music/Theme.wav", composeTheme());
+  writeStereo(folder + "/music/Boss.wav", composeBoss());
   writeEffects(folder + "/sound");
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
