@@ -18,6 +18,28 @@ constexpr double maxSide = 4090;
 constexpr double maxArea = 24e6;                // pixels
 constexpr double pixelsPerMillisecond = 15000;  // approximate speed of librsvg
 
+// The following functions return the largest scale at which a drawing can be rendered. Memory and
+// time grow with the number of pixels, and so with the square of the scale.
+
+double largestInTexture(const Rect& area) {
+  return std::min(maxSide / area.width, maxSide / area.height);
+}
+
+double largestInMemory(const Rect& area) {
+  constexpr double minPixels = 1000;  // available even if the memory is used up
+  const double maxPixels = std::clamp(Rasters::room(), minPixels, maxArea);
+  return std::sqrt(maxPixels / (area.width * area.height));
+}
+
+double largestInTime(const Measures& measures) {
+  constexpr double longest = 10'000;  // milliseconds
+  constexpr double shortest = 0.001;  // milliseconds, used if the time of the sketch is unknown
+  const double sketchScale =
+      Measures::sketchSide / std::max(measures.box.width, measures.box.height);
+  const double timesLonger = longest / std::max(measures.time, shortest);
+  return sketchScale * std::sqrt(timesLonger);
+}
+
 }  // namespace
 
 // A raster that is yet to be rendered, and its size in pixels.
@@ -50,20 +72,23 @@ std::shared_ptr<const Drawing> Drawing::single(std::string svg) {
 }
 
 const Measures& Drawing::measures() const {
-  if (measures_) return *measures_;
+  if (!measures_) measure();
+  return *measures_;
+}
 
+// Looks up the measurements from the build, or measures the drawing now if there are none.
+void Drawing::measure() const {
   known_ = MeasureFile::find(svg_);
   if (known_) {
     measures_ = {known_->box, known_->area, {}};
-    return *measures_;
+    return;
   }
 
   // If measuring throws, leave the drawing empty instead of measuring it again and again.
-  measures_.emplace();
+  measures_ = Measures{};
   measures_ = Measures::of(svg_);
-  // Take the coverage from the full sketch, because addFinished() may replace it with a tiny one.
+  // Take the coverage from the full sketch, because shrinkSketch() may replace it with a tiny one.
   coverage_ = Coverage(measures_->sketch);
-  return *measures_;
 }
 
 bool Drawing::covers(Point point) const {
@@ -73,70 +98,65 @@ bool Drawing::covers(Point point) const {
   return coverage_.at((point.x - box.x) / box.width, (point.y - box.y) / box.height);
 }
 
-// Returns the wanted scale, or a lower one if rendering would take too much memory or time. Both
-// grow with the number of pixels, and so with the square of the scale.
+// Returns the wanted scale, or a lower one if rendering would take too much memory or time.
 double Drawing::possibleScale(double wanted) const {
-  const auto& [box, area, sketch, sketchTime] = measures();
-  const double largestInTexture = std::min(maxSide / area.width, maxSide / area.height);
-
-  constexpr double minPixels = 1000;  // available even if the memory is used up
-  const double maxPixels = std::clamp(Rasters::room(), minPixels, maxArea);
-  const double largestInMemory = std::sqrt(maxPixels / (area.width * area.height));
-
-  constexpr double longest = 10'000;  // milliseconds
-  constexpr double shortest = 0.001;  // milliseconds, used if the time of the sketch is unknown
-  const double sketchScale = Measures::sketchSide / std::max(box.width, box.height);
-  const double timesLonger = longest / std::max(sketchTime, shortest);
-  const double largestInTime = sketchScale * std::sqrt(timesLonger);
-
-  return std::min({wanted, largestInTexture, largestInMemory, largestInTime});
+  const Measures& measures = this->measures();
+  return std::min({wanted, largestInTexture(measures.area), largestInMemory(measures.area),
+                   largestInTime(measures)});
 }
 
 const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const bool isDrawn = !svg_.empty() && !area().empty() && wantedScale > 0;
   if (!isDrawn) return nullptr;
 
-  // A raster is coarser than wanted if there was too little memory. Replace it once a much sharper
-  // one is possible.
-  constexpr double muchSharper = 1.5;
-  const double scale = possibleScale(wantedScale);
-  const Raster* known = rasters_.find(wantedScale);
-  if (known && scale < muchSharper * known->scale) return known;
-
-  return render(planFor(wantedScale, scale), frameBudget);
+  const double possibleScale = this->possibleScale(wantedScale);
+  if (const Raster* existing = rasters_.find(wantedScale)) {
+    // The existing raster is coarser than wanted if there was too little memory. Replace it once a
+    // much sharper one is possible.
+    constexpr double muchSharper = 1.5;
+    const bool isSharpEnough = possibleScale < muchSharper * existing->scale;
+    if (isSharpEnough) return existing;
+  }
+  return render(planFor(wantedScale, possibleScale), frameBudget);
 }
 
 // Returns a new raster, or the nearest existing one while the new one is rendered in the
 // background.
 const Raster* Drawing::render(const Plan& plan, double frameBudget) const {
-  const bool hasTimeLimit = std::isfinite(frameBudget);
-  if (!hasTimeLimit) return drawNow(plan);
-
   const double wantedScale = plan.raster.wantedScale;
-  if (wasAttempted(wantedScale)) return nearest(wantedScale);
+  const bool hasTimeLimit = std::isfinite(frameBudget);
+  if (hasTimeLimit && wasAttempted(wantedScale)) return nearest(wantedScale);
 
-  // Complicated drawings are slow even at a small size, so assume at least the time that the sketch
-  // took.
-  const double time = std::max(plan.width * plan.height / pixelsPerMillisecond, measures().time);
-  if (time < frameBudget) return drawNow(plan);
+  const bool isInTime = !hasTimeLimit || expectedTime(plan) < frameBudget;
+  if (isInTime) return drawNow(plan);
 
   drawInBackground(plan);
   return nearest(wantedScale);
+}
+
+// Returns about how many milliseconds it takes to render a raster.
+double Drawing::expectedTime(const Plan& plan) const {
+  const double timeForPixels = plan.width * plan.height / pixelsPerMillisecond;
+  // Complicated drawings are slow even at a small size. They take at least as long as the sketch.
+  return std::max(timeForPixels, measures().time);
 }
 
 bool Drawing::wasAttempted(double wantedScale) const {
   return std::ranges::count(attemptedScales_, wantedScale) > 0;
 }
 
-// Returns the size and position of a raster with `scale` pixels per unit. Aligns it with whole
-// pixels, so that sharp lines stay sharp.
+// Returns the size and position of a raster with `scale` pixels per unit, which can be less than
+// the wanted scale. Aligns the raster with whole pixels, so that sharp lines stay sharp.
 Drawing::Plan Drawing::planFor(double wantedScale, double scale) const {
-  // Leave a border of one empty pixel, so that the edges are smooth when the drawing is rotated.
+  // Empty pixels around the drawing keep its edges smooth when it is rotated.
+  constexpr int border = 1;
   const Rect& drawn = area();
-  const double left = std::floor(drawn.x * scale) - 1, top = std::floor(drawn.y * scale) - 1;
-  const int width = int(std::ceil(drawn.right() * scale) - left) + 1;
-  const int height = int(std::ceil(drawn.bottom() * scale) - top) + 1;
+  const double left = std::floor(drawn.x * scale) - border;
+  const double top = std::floor(drawn.y * scale) - border;
+  const double right = std::ceil(drawn.right() * scale) + border;
+  const double bottom = std::ceil(drawn.bottom() * scale) + border;
 
+  const int width = int(right - left), height = int(bottom - top);
   const Rect shown{left / scale, top / scale, width / scale, height / scale};
   return {.raster = {.wantedScale = wantedScale, .scale = scale, .area = shown},
           .width = width,
@@ -147,7 +167,8 @@ const Raster* Drawing::drawNow(const Plan& plan) const {
   try {
     RawPicture picture = SvgLibrary::draw(svg_, plan.raster.area, plan.width, plan.height);
     return addFinished(plan.raster, std::move(picture));
-  } catch (const std::runtime_error& error) {  // some gradients can only be drawn at small sizes
+  } catch (const std::runtime_error& error) {
+    // Some gradients can only be drawn at small sizes, so show a smaller raster instead.
     noteFlaw(error.what());
     attemptedScales_.push_back(plan.raster.wantedScale);
     return nearest(plan.raster.wantedScale);
@@ -177,9 +198,10 @@ void Drawing::onDrawnInBackground(const Raster& raster, RawPicture picture) cons
   const bool hasFailed = picture.width == 0;
   if (hasFailed) return;
 
-  // Another call may have drawn this scale in the meantime.
-  const bool isStillMissing = wasAttempted(raster.wantedScale);
-  if (!isStillMissing) return;
+  // If another call has drawn this scale in the meantime, addFinished() has removed it from
+  // attemptedScales_.
+  const bool isAlreadyDrawn = !wasAttempted(raster.wantedScale);
+  if (isAlreadyDrawn) return;
 
   const Raster* finished = addFinished(raster, std::move(picture));
   finished->pixels->changed();  // makes the stage redraw
@@ -189,18 +211,24 @@ void Drawing::onDrawnInBackground(const Raster& raster, RawPicture picture) cons
 const Raster* Drawing::addFinished(Raster raster, RawPicture picture) const {
   std::erase(attemptedScales_, raster.wantedScale);
 
-  // If the raster can be rendered again quickly, a tiny sketch is enough to replace it until then.
-  constexpr double quick = 4;   // milliseconds
-  constexpr int tinySide = 32;  // pixels
-  if (picture.data.size() < quick * pixelsPerMillisecond) {
-    RawPicture& sketch = measures_->sketch;
-    while (std::max(sketch.width, sketch.height) > tinySide) sketch = sketch.half();
-  }
+  // If the raster is deleted, the sketch is shown until it has been rendered again. A tiny sketch
+  // is enough for such a short time.
+  constexpr double quick = 4;  // milliseconds
+  const bool rendersQuickly = picture.data.size() < quick * pixelsPerMillisecond;
+  if (rendersQuickly) shrinkSketch();
 
   raster.pixels = make<Pixels>(std::move(picture));
   return rasters_.add(std::move(raster));
 }
 
+// Replaces the sketch with a tiny one, to save memory.
+void Drawing::shrinkSketch() const {
+  constexpr int tinySide = 32;  // pixels
+  RawPicture& sketch = measures_->sketch;
+  while (std::max(sketch.width, sketch.height) > tinySide) sketch = sketch.half();
+}
+
+// Adds the sketch to the rasters, so that it can be shown like them.
 const Raster* Drawing::addSketch() const {
   RawPicture picture = sketch();
   const double scale = picture.width / box().width;

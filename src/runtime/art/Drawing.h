@@ -41,16 +41,19 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
  private:
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
   const Measures& measures() const;
+  void measure() const;
   RawPicture sketch() const { return known_ ? known_->sketch() : measures().sketch; }
   double possibleScale(double wanted) const;
   struct Plan;
   Plan planFor(double wantedScale, double scale) const;
   const Raster* render(const Plan& plan, double frameBudget) const;
+  double expectedTime(const Plan& plan) const;
   bool wasAttempted(double wantedScale) const;
   const Raster* drawNow(const Plan& plan) const;
   void drawInBackground(const Plan& plan) const;
   void onDrawnInBackground(const Raster& raster, RawPicture picture) const;
   const Raster* addFinished(Raster raster, RawPicture picture) const;
+  void shrinkSketch() const;
   const Raster* addSketch() const;
   const Raster* nearest(double scale) const;
 

@@ -60,20 +60,32 @@ Borders aligned(const Borders& places, const Grid& grid) {
           places.end + highMove};
 }
 
+// Returns where the cuts of a raster are shown, in units. If there is a grid, aligns the outer
+// edges with it.
+Borders placesOf(const Borders& texels, const Side& side, const Extent& raster,
+                 const std::optional<Grid>& grid) {
+  const auto shown = [&](double texel) { return side.shown(raster.toUnits(texel)); };
+  const Borders places{shown(texels.begin), shown(texels.low), shown(texels.high),
+                       shown(texels.end)};
+  const bool stripsKeepTheirSize = side.strips() == 1;
+  return grid && stripsKeepTheirSize ? aligned(places, *grid) : places;
+}
+
+// Returns how many pixels to leave out at both ends of the stretched segment. It begins and ends in
+// the middle of a pixel, so that the strips don't bleed into it.
+double insetOfMiddle(double length, double stretch) {
+  if (stretch == 1) return 0;
+  const double widestInset = length / 2 - 0.001;  // leaves a tiny part of a narrow segment
+  return std::min(0.5, widestInset);
+}
+
 // Divides a side into its three segments. If there is a grid, aligns the outer edges with it.
 std::array<Segment, 3> cut(const Side& side, const Extent& raster,
                            const std::optional<Grid>& grid) {
   const Borders texels = cutRaster(side, raster);
-  const auto shown = [&](double texel) { return side.shown(raster.toUnits(texel)); };
-  Borders places{shown(texels.begin), shown(texels.low), shown(texels.high), shown(texels.end)};
-  const bool stripsKeepTheirSize = side.strips() == 1;
-  if (grid && stripsKeepTheirSize) places = aligned(places, *grid);
-
-  // Let the stretched segment begin and end in the middle of a pixel, so that the strips don't
-  // bleed into it. Leave at least a tiny part of a narrow segment.
+  const Borders places = placesOf(texels, side, raster, grid);
   const double middle = texels.high - texels.low;
-  const double widestInset = middle / 2 - 0.001;
-  const double inset = side.stretch == 1 ? 0 : std::min(0.5, widestInset);
+  const double inset = insetOfMiddle(middle, side.stretch);
 
   const Segment lowStrip{
       .texel = 0, .texels = texels.low, .place = places.begin, .length = places.low - places.begin};
@@ -96,6 +108,18 @@ bool matchesScreen(const Raster& raster, const Matrix& toScreen) {
     return std::fabs(pixelsPerUnit / raster.scale - 1) * longest < tolerance;
   };
   return toScreen.upright() && matches(toScreen.a) && matches(toScreen.d);
+}
+
+// Prepares a raster for being drawn. Returns false if the frame has no time left for this.
+// Uploading a huge raster can take several frames.
+bool prepare(const Raster& raster, const Painter& painter) {
+  TextureCache& cache = TextureCache::shared();
+  const bool isUploaded = cache.holds(*raster.pixels) && !raster.isUploading;
+  if (isUploaded) return true;
+
+  const bool isComplete = cache.prepare(*raster.pixels, raster.area, painter);
+  raster.isUploading = !isComplete;
+  return isComplete;
 }
 
 }  // namespace
@@ -122,18 +146,23 @@ void Picture::draw(Painter& painter) const {
   constexpr double shadow = 40;  // units by which a shadow may extend beyond the shape
   const Point stretch = this->stretch();
   const bool hasSize = stretch.x > 0 && stretch.y > 0;
-  if (hasSize && painter.visible(contentBounds().grown(shadow))) {
-    // Undo the stretching, because drawSliced() applies it to the parts of the picture.
-    painter.push(Matrix::scaling(1 / stretch.x, 1 / stretch.y), {}, 1);
-    if (const Raster* raster = rasterFor(painter, stretch)) {
-      if (stretch == Point{1, 1})
-        painter.picture(*raster->pixels, raster->area);
-      else
-        drawSliced(painter, *raster, stretch);
-    }
-    painter.pop();
-  }
+  if (hasSize && painter.visible(contentBounds().grown(shadow)))
+    drawWithoutChildren(painter, stretch);
   Sprite::draw(painter);
+}
+
+void Picture::drawWithoutChildren(Painter& painter, Point stretch) const {
+  // The painter stretches the whole picture equally. Undo that, because drawSliced() stretches only
+  // the middle of the picture and keeps the size of its edges.
+  painter.push(Matrix::scaling(1 / stretch.x, 1 / stretch.y), {}, 1);
+  if (const Raster* raster = rasterFor(painter, stretch)) {
+    const bool isStretched = stretch != Point{1, 1};
+    if (isStretched)
+      drawSliced(painter, *raster, stretch);
+    else
+      painter.picture(*raster->pixels, raster->area);
+  }
+  painter.pop();
 }
 
 // Returns the resolution for the drawing, in pixels per unit.
@@ -154,13 +183,7 @@ const Raster* Picture::rasterFor(const Painter& painter, Point stretch) const {
   const bool isStretched = stretch != Point{1, 1};
   if (!raster || isStretched) return raster;
 
-  TextureCache& cache = TextureCache::shared();
-  const bool isUploaded = cache.holds(*raster->pixels) && !raster->isUploading;
-  if (isUploaded) return raster;
-
-  // Uploading a huge picture can take several frames.
-  const bool isReady = cache.prepare(*raster->pixels, raster->area, painter);
-  raster->isUploading = !isReady;
+  const bool isReady = prepare(*raster, painter);
   return isReady ? raster : drawing_->standInFor(*raster, scale);
 }
 

@@ -25,6 +25,7 @@ class Picture : public Sprite {
   DisplayObject* pointerTarget(Point local) override;
 
  private:
+  void drawWithoutChildren(Painter& painter, Point stretch) const;
   double scaleFor(const Painter& painter) const;
   const Raster* rasterFor(const Painter& painter, Point stretch) const;
   void drawSliced(Painter& painter, const Raster& raster, Point stretch) const;

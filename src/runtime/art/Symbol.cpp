@@ -8,7 +8,8 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  // A text field that fits its text may have moved its left edge, so keep that offset.
+  // With AutoSize::center or right, a text field has moved its left edge to fit its text. Keep that
+  // offset.
   const bool isText = dynamic_cast<TextField*>(object.get()) != nullptr;
   const double offset = isText ? object->x() * scaleX : 0;
   object->setPosition(x + offset, y);
@@ -83,13 +84,18 @@ static void fit(DisplayObject& child, const Part& part, const Rect& before, cons
   child.setSize(after.width, after.height);
 }
 
+// Returns where an area of the original box is in the stretched box.
+static Rect stretched(const Rect& area, const Side& across, const Side& down) {
+  const double left = across.shown(area.x), right = across.shown(area.right());
+  const double top = down.shown(area.y), bottom = down.shown(area.bottom());
+  return {left, top, right - left, bottom - top};
+}
+
 // Resizes a child whose edges move with those of its parent.
 static void moveEdges(DisplayObject& child, const Part& part, const Side& across,
                       const Side& down) {
   const Rect& before = *part.edges;
-  const double left = across.shown(before.x), right = across.shown(before.right());
-  const double top = down.shown(before.y), bottom = down.shown(before.bottom());
-  Rect after{left, top, right - left, bottom - top};
+  Rect after = stretched(before, across, down);
   if (part.keepsHeight) {
     // Place it in the middle of the additional height.
     after.y = after.center().y - before.height / 2;
