@@ -92,29 +92,56 @@ void expandStyle(pugi::xml_node element) {
   element.remove_attribute("style");
 }
 
-// True if each link such as url(#glow) leads to an element of the same document.
-bool linksStayInside(const std::string& value) {
+// True if a text that begins with "url(" continues with the id of an element, as in "url(#glow)".
+bool isLinkToId(std::string_view text) {
+  const auto target = text.find_first_not_of("\"' ", std::strlen("url("));
+  return target != text.npos && text[target] == '#';
+}
+
+// True if each link in an attribute leads to an element of the same document.
+bool linksStayInside(std::string_view value) {
   const std::string lower = lowerCase(value);
   for (auto link = lower.find("url("); link != lower.npos; link = lower.find("url(", link + 1)) {
-    const auto target = lower.find_first_not_of("\"' ", link + std::strlen("url("));
-    const bool isId = target != lower.npos && lower[target] == '#';
+    const std::string_view text = value.substr(link);
     // linkedIds() finds only "url(" in lower case, so don't accept other spellings.
-    const bool canBeFound = value.compare(link, std::strlen("url("), "url(") == 0;
-    if (!isId || !canBeFound) return false;
+    const bool isLowerCase = text.starts_with("url(");
+    if (!isLowerCase || !isLinkToId(text)) return false;
   }
   return true;
 }
 
 // Throws if the attribute refers to another file. Only images may do that.
 void refuseLinks(const pugi::xml_node& element, const pugi::xml_attribute& attribute) {
-  // A whole attribute can be a link, such as href="#glow", or a part of it, such as url(#glow).
-  const std::string value = attribute.value();
+  const std::string_view value = attribute.value();
   const bool isImage = std::string_view(element.name()) == "image";
-  const bool isFile = isReference(attribute.name()) && !value.empty() && !value.starts_with('#');
-  if ((isFile && !isImage) || !linksStayInside(value)) refuse("it refers to another file");
+
+  // The whole attribute can be a link, such as href="#glow".
+  const bool isLink = isReference(attribute.name()) && !value.empty();
+  const bool leadsToFile = isLink && !value.starts_with('#');
+  if (leadsToFile && !isImage) refuse("it refers to another file");
+
+  // Any attribute can contain links such as url(#glow).
+  if (!linksStayInside(value)) refuse("it refers to another file");
 
   // A backslash could hide a link, as in "u\72l(…)".
   if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
+}
+
+bool isText(const pugi::xml_node& node) {
+  return node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata;
+}
+
+// True for nodes that aren't drawn, such as comments, descriptions and the data of an editor.
+bool isSuperfluous(const pugi::xml_node& node) {
+  const std::string_view name = node.name();
+  const bool isFromEditor = name.find(':') != name.npos;
+  return node.type() != pugi::node_element || isFromEditor || contains(droppedElements, name);
+}
+
+void refuseUnknownElement(std::string_view name) {
+  const bool isFilterPrimitive = name.starts_with("fe");
+  const bool isAllowed = isFilterPrimitive || contains(allowedElements, name);
+  if (!isAllowed) refuse("<" + std::string(name) + "> isn't allowed");
 }
 
 }  // namespace
@@ -148,17 +175,12 @@ void Svg::clean(pugi::xml_node element, int depth) {
 
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
     next = child.next_sibling();  // read it first, because the child may be removed
-    if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) continue;
-
-    const std::string_view name = child.name();
-    const bool isFromEditor = name.find(':') != name.npos;
-    if (child.type() != pugi::node_element || isFromEditor || contains(droppedElements, name)) {
+    if (isText(child)) continue;
+    if (isSuperfluous(child)) {
       element.remove_child(child);
       continue;
     }
-    const bool isFilterPrimitive = name.starts_with("fe");
-    if (!contains(allowedElements, name) && !isFilterPrimitive)
-      refuse("<" + std::string(name) + "> isn't allowed");
+    refuseUnknownElement(child.name());
     clean(child, depth + 1);
   }
 }
@@ -221,19 +243,27 @@ static const char* opacityOfPaint(const pugi::xml_node& shape) {
   return isTaken ? nullptr : attribute;
 }
 
-// Replaces the opacity of shapes where possible, because each opacity needs a layer of its own.
-static void avoidLayers(pugi::xml_node element) {
+static bool hasFilterOrMarkers(const pugi::xml_node& shape) {
+  for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"}) {
+    if (shape.attribute(addition)) return true;
+  }
+  return false;
+}
+
+// Replaces the opacity of a shape with the opacity of its fill or stroke, if that looks the same.
+static void replaceOpacity(const pugi::xml_node& shape) {
+  pugi::xml_attribute opacity = shape.attribute("opacity");
+  // The opacity also applies to filters and markers, but that of a fill or stroke doesn't.
+  if (!opacity || hasFilterOrMarkers(shape)) return;
+  if (const char* replacement = opacityOfPaint(shape)) opacity.set_name(replacement);
+}
+
+// Replaces the opacity of all shapes where possible, because each one needs a layer of its own.
+static void avoidLayers(const pugi::xml_node& element) {
+  if (contains(shapes, element.name())) replaceOpacity(element);
   if (std::string_view(element.name()) == "g") {
     for (const pugi::xml_node& child : element.children()) avoidLayers(child);
   }
-  pugi::xml_attribute opacity = element.attribute("opacity");
-  if (!opacity || !contains(shapes, element.name())) return;
-
-  // The opacity also applies to filters and markers.
-  for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"}) {
-    if (element.attribute(addition)) return;
-  }
-  if (const char* replacement = opacityOfPaint(element)) opacity.set_name(replacement);
 }
 
 // Returns the element's ancestors, beginning with the root.
@@ -252,6 +282,10 @@ static bool isInside(const pugi::xml_node& element, const pugi::xml_node& contai
   return false;
 }
 
+static void copyAttributes(const pugi::xml_node& from, pugi::xml_node to) {
+  for (const pugi::xml_attribute& attribute : from.attributes()) to.append_copy(attribute);
+}
+
 static void removePlacement(pugi::xml_node element) {
   for (const char* attribute : placement) element.remove_attribute(attribute);
 }
@@ -263,14 +297,27 @@ static void copyWithStyles(const pugi::xml_node& element, const pugi::xml_node& 
                            pugi::xml_node target) {
   for (const pugi::xml_node& ancestor : ancestorsOf(element)) {
     target = target.append_child("g");
-    for (const pugi::xml_attribute& attribute : ancestor.attributes())
-      target.append_copy(attribute);
+    copyAttributes(ancestor, target);
     if (!isInside(ancestor, coordinates)) removePlacement(target);
   }
 
   pugi::xml_node copy = target.append_copy(element);
   if (!isInside(element, coordinates)) removePlacement(copy);
   avoidLayers(copy);
+}
+
+// Adds a group in which `origin` becomes the point (0, 0).
+static pugi::xml_node addGroupAround(Point origin, pugi::xml_node parent) {
+  const std::string move = "translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")";
+  pugi::xml_node group = parent.append_child("g");
+  group.append_attribute("transform") = move.c_str();
+  return group;
+}
+
+static std::string textOf(const pugi::xml_document& document) {
+  std::ostringstream text;
+  document.print(text, "", pugi::format_raw | pugi::format_no_declaration);
+  return text.str();
 }
 
 std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
@@ -281,21 +328,14 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
   root.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
   pugi::xml_node definitions = root.append_child("defs");
 
-  pugi::xml_node drawn = root;
-  if (origin != Point{}) {
-    const std::string move = "translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")";
-    drawn = root.append_child("g");
-    drawn.append_attribute("transform") = move.c_str();
-  }
+  const bool isMoved = origin != Point{};
+  const pugi::xml_node drawn = isMoved ? addGroupAround(origin, root) : root;
   for (const pugi::xml_node& element : elements) copyWithStyles(element, coordinates, drawn);
 
   std::vector<pugi::xml_node> references;
   addReferences(drawn, references);
   for (const pugi::xml_node& reference : references) definitions.append_copy(reference);
-
-  std::ostringstream text;
-  cut.print(text, "", pugi::format_raw | pugi::format_no_declaration);
-  return text.str();
+  return textOf(cut);
 }
 
 namespace svg {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <ranges>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Picture.h"
@@ -125,19 +126,22 @@ double fontSizeOf(pugi::xml_node element) {
   return size;
 }
 
+// Returns the game's font that a font-family such as "'Nunito ExtraBold'" contains.
+const char* fontIn(std::string_view family) {
+  for (const char* font : {"Lilita One", "Nunito"}) {
+    if (family.find(font) != family.npos) return font;
+  }
+  refuse("unknown font " + inQuotes(family));
+}
+
 TextFormat formatOf(const pugi::xml_node& element) {
   TextFormat format;
   const std::string_view family = svg::inherited(element, "font-family");
-  const auto familyContains = [&](const char* word) { return family.find(word) != family.npos; };
-  if (familyContains("Lilita One"))
-    format.font = "Lilita One";
-  else if (familyContains("Nunito"))
-    format.font = "Nunito";
-  else
-    refuse("unknown font " + inQuotes(family));
+  format.font = fontIn(family);
 
   const std::string_view weight = svg::inherited(element, "font-weight");
-  format.bold = familyContains("ExtraBold") || weight == "bold" || toInt(weight) >= 700;
+  const bool hasBoldFamily = family.find("ExtraBold") != family.npos;
+  format.bold = hasBoldFamily || weight == "bold" || toInt(weight) >= 700;
   format.size = fontSizeOf(element);
 
   const std::string_view fill = svg::inherited(element, "fill");
@@ -270,25 +274,44 @@ Timeline::Key absolute(Timeline::Key key, const Part& part) {
   return key;
 }
 
+// Reads the words of a key, such as "10~", "y=-5" and "r=15". All other values stay as they are in
+// the previous key.
+Timeline::Key readKey(const std::vector<std::string_view>& words, const Timeline::Key& previous) {
+  Timeline::Key key = previous;
+  readFrame(key, words[0]);
+  const bool isLater = key.frame > previous.frame;  // false if the frame isn't a number
+  if (!isLater) refuse("the frames of keys must increase: " + inQuotes(words[0]));
+
+  for (std::size_t i = 1; i < words.size(); ++i) readChange(key, words[i]);
+  return key;
+}
+
 // Reads the movement of a part, such as "1 y=0; 10~ y=-5 r=15; 20 hide".
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // Keep this key for the whole track, because each key continues from the values of the previous
-  // one.
-  Timeline::Key key{.frame = 0, .visible = !part.hidden};
+  Timeline::Key previous{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
     if (words.empty()) continue;
 
-    const double previousFrame = key.frame;
-    readFrame(key, words[0]);
-    const bool isLater = key.frame > previousFrame;  // false if the frame isn't a number
-    if (!isLater) refuse("the frames of keys must increase: " + inQuotes(words[0]));
-
-    for (std::size_t i = 1; i < words.size(); ++i) readChange(key, words[i]);
+    const Timeline::Key key = readKey(words, previous);
     track.keys.push_back(absolute(key, part));
+    previous = key;
   }
   return track;
+}
+
+// Adds the movement of a part to the timeline of its group.
+void addTrack(Group& group, const Part& part, std::string_view keys) {
+  if (!group.timeline) refuse(inQuotes(part.name) + " has keys, but its parent has no frames");
+  group.timeline->tracks.push_back(readTrack(part, keys));
+}
+
+// Reads a label and its frame, such as "walk:12".
+Timeline::Label readLabel(std::string_view text) {
+  const auto colon = text.find(':');
+  if (colon == text.npos) refuse("invalid label: " + inQuotes(text));
+  return {std::string(text.substr(0, colon)), toInt(text.substr(colon + 1))};
 }
 
 // Reads the frames and labels of a clip. The movements of its children are added later.
@@ -298,13 +321,12 @@ std::shared_ptr<Timeline> readTimeline(const pugi::xml_node& element) {
   if (timeline->frames < 1 || timeline->frames > maxFrames) refuse("data-frames is out of range");
 
   int previousFrame = 0;
-  for (const std::string_view label : svg::pieces(text(element, "data-labels"))) {
-    const auto colon = label.find(':');
-    const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
-    if (frame <= previousFrame || frame > timeline->frames)
-      refuse("invalid label: " + inQuotes(label));
-    timeline->labels.push_back({std::string(label.substr(0, colon)), frame});
-    previousFrame = frame;
+  for (const std::string_view word : svg::pieces(text(element, "data-labels"))) {
+    const Timeline::Label label = readLabel(word);
+    const bool isInOrder = label.frame > previousFrame && label.frame <= timeline->frames;
+    if (!isInOrder) refuse("invalid label: " + inQuotes(word));
+    timeline->labels.push_back(label);
+    previousFrame = label.frame;
   }
   return timeline;
 }
@@ -356,6 +378,27 @@ Ref<DisplayObject> Image::create() const {
   return object;
 }
 
+// Returns the box of an <image> element. Without a size, it is as large as the symbol itself.
+Rect boxOfImage(const pugi::xml_node& element, const Symbol& symbol) {
+  const Rect box{svg::number(element, "x"), svg::number(element, "y"),
+                 svg::number(element, "width", symbol.box.width),
+                 svg::number(element, "height", symbol.box.height)};
+  if (box.empty()) refuse("an image has no size");
+  return box;
+}
+
+// Returns the scale at which a symbol fills the box of its image. If it has to keep its
+// proportions, it may only fill the width or the height.
+Point scaleOfImage(const pugi::xml_node& element, const Image& image) {
+  const Rect& drawn = image.symbol->box;
+  const Point filling{image.box.width / drawn.width, image.box.height / drawn.height};
+  const bool fillsBox = image.isStretchable() || text(element, "preserveAspectRatio") == "none";
+  if (fillsBox) return filling;
+
+  const double smaller = std::min(filling.x, filling.y);
+  return {smaller, smaller};
+}
+
 // Returns the name of the symbol that an <image> element links to.
 std::string linkedSymbol(const pugi::xml_node& element) {
   std::string_view file = text(element, "href");
@@ -385,21 +428,44 @@ void refuseEffects(const pugi::xml_node& group) {
   }
 }
 
-// Returns how much the frame of an input field is larger than the field, for TextField::frame. The
-// frame is the last part so far that surrounds the whole field. `matrix` leads from the field's
-// coordinates to those of the parts.
-Rect frameOf(const Rect& field, const std::vector<Part>& parts, const Matrix& matrix) {
+// Returns the frame around an input field, in the field's coordinates. The frame is the frontmost
+// of the parts behind the field that surround all of it. Without a frame, returns the field itself.
+// `matrix` leads from the field's coordinates to those of the parts.
+Rect frameAround(const Rect& field, const std::vector<Part>& partsBehind, const Matrix& matrix) {
   const Matrix toField = matrix.inverse();
-  Rect frame = field;
-  for (const Part& part : parts) {
+  for (const Part& part : std::views::reverse(partsBehind)) {
     if (!part.edges) continue;
     const Rect box = toField.apply(*part.edges);
     const bool surroundsField =
         box.contains({field.x, field.y}) && box.contains({field.right(), field.bottom()});
-    if (surroundsField) frame = box;
+    if (surroundsField) return box;
   }
+  return field;
+}
+
+// Returns the differences between the position and size of a frame and those of its field, for
+// TextField::frame.
+Rect relativeTo(const Rect& field, const Rect& frame) {
   return {frame.x - field.x, frame.y - field.y, frame.width - field.width,
           frame.height - field.height};
+}
+
+// Returns how a state of a button is stretched, or nothing if the button isn't stretchable.
+std::optional<Slice> sliceOfState(const Group& button) {
+  std::optional<Slice> slice = button.slice;
+  if (slice) ++slice->levels;  // the state's pictures are one level further down
+  return slice;
+}
+
+Rect moved(const Rect& box, Point by) {
+  return {box.x + by.x, box.y + by.y, box.width, box.height};
+}
+
+// Returns the fixed resolution of a picture, or 0 if it has none.
+double detailOf(const pugi::xml_node& element) {
+  const double detail = svg::number(element, "data-detail");
+  if (detail < 0 || detail > 4) refuse("data-detail is out of range");
+  return detail;
 }
 
 // Converts the elements of an SVG file into the parts of a symbol.
@@ -492,12 +558,12 @@ void Reader::readChildren(Group& group, const pugi::xml_node& element, const Aro
                          .hidden = isHidden(child) || around.hidden};
       readChildren(group, child, inner);
     } else {
-      scenery_.push_back(child);
+      scenery_.push_back(child);  // addScenery() turns it into a picture with its neighbours
     }
   }
 }
 
-// Adds the movement of the part, if it has any, to the timeline of its group.
+// Reads an element that becomes a child object.
 Part Reader::readPart(Group& group, const pugi::xml_node& element, const Around& around) {
   ++parts_;
   if (parts_ > maxParts) refuse("too many parts");
@@ -510,10 +576,7 @@ Part Reader::readPart(Group& group, const pugi::xml_node& element, const Around&
   part.hidden = isHidden(element) || isOnHiddenLayer;
   readContent(group, part, element, svg::transform(element).then(around.matrix));
 
-  if (element.attribute("data-keys")) {
-    if (!group.timeline) refuse(inQuotes(part.name) + " has keys, but its parent has no frames");
-    group.timeline->tracks.push_back(readTrack(part, text(element, "data-keys")));
-  }
+  if (element.attribute("data-keys")) addTrack(group, part, text(element, "data-keys"));
   return part;
 }
 
@@ -521,8 +584,9 @@ Part Reader::readPart(Group& group, const pugi::xml_node& element, const Around&
 void Reader::readContent(const Group& group, Part& part, const pugi::xml_node& element,
                          const Matrix& matrix) {
   const std::string_view kind = element.name();
-  const bool isState = kind == "g" && Group::stateNamed(part.name);
-  if (group.kind == Group::Kind::button && !isState)
+  const bool isInButton = group.kind == Group::Kind::button;
+  const bool isState = isInButton && kind == "g" && Group::stateNamed(part.name);
+  if (isInButton && !isState)
     refuse("a button can only contain its states, not " + inQuotes(part.name));
 
   if (kind == "image")
@@ -531,7 +595,7 @@ void Reader::readContent(const Group& group, Part& part, const pugi::xml_node& e
     readText(group, part, element, matrix);
   else if (isPlaceholder(element))
     readPlaceholder(part, element, matrix);
-  else if (group.kind == Group::Kind::button || (kind == "g" && holdsParts(element)))
+  else if (isState || (kind == "g" && holdsParts(element)))
     readInnerGroup(group, part, element, matrix);
   else
     readPicture(part, element, matrix);
@@ -540,20 +604,14 @@ void Reader::readContent(const Group& group, Part& part, const pugi::xml_node& e
 void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   const std::string name = linkedSymbol(element);
   const auto symbol = Symbol::named(name);
-  const Rect& drawn = symbol->box;
-  const Rect box{svg::number(element, "x"), svg::number(element, "y"),
-                 svg::number(element, "width", drawn.width),
-                 svg::number(element, "height", drawn.height)};
-  if (box.empty()) refuse("an image has no size");
+  const Rect box = boxOfImage(element, *symbol);
   const Image image{name, symbol, box, std::string(text(element, "data-text"))};
   part.make = [image] { return image.create(); };
 
-  const Point filling{box.width / drawn.width, box.height / drawn.height};
-  const double smaller = std::min(filling.x, filling.y);
-  const bool fillsBox = image.isStretchable() || text(element, "preserveAspectRatio") == "none";
-  const Point scale = fillsBox ? filling : Point{smaller, smaller};
-  const Matrix toMiddleOfBox = Matrix::translation(box.center().x - drawn.center().x * scale.x,
-                                                   box.center().y - drawn.center().y * scale.y);
+  const Point scale = scaleOfImage(element, image);
+  const Point middle = symbol->box.center();
+  const Matrix toMiddleOfBox =
+      Matrix::translation(box.center().x - middle.x * scale.x, box.center().y - middle.y * scale.y);
   if (image.isStretchable()) {
     // Image::create() resizes the object without scaling it.
     place(part, toMiddleOfBox.then(matrix));
@@ -567,7 +625,7 @@ void Reader::readText(const Group& group, Part& part, const pugi::xml_node& elem
                       const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(lookOf(element));
   // A click anywhere on the frame selects the field, so only input fields need one.
-  if (look->input) look->frame = frameOf(look->box, group.parts, matrix);
+  if (look->input) look->frame = relativeTo(look->box, frameAround(look->box, group.parts, matrix));
 
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
@@ -593,12 +651,7 @@ void Reader::readInnerGroup(const Group& outer, Part& part, const pugi::xml_node
                             const Matrix& matrix) {
   const auto inner = std::make_shared<Group>();
   const bool isState = outer.kind == Group::Kind::button;
-  if (isState && outer.slice) {
-    // A stretchable button stretches its states. Their pictures are one level further down.
-    Slice slice = *outer.slice;
-    ++slice.levels;
-    inner->slice = slice;
-  }
+  if (isState) inner->slice = sliceOfState(outer);
   readGroup(*inner, element);
   part.group = inner;
   part.make = [inner] { return inner->create(); };
@@ -618,14 +671,11 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
   std::optional<Slice> slice;
   if (element.attribute("data-slice")) {
     const Rect& box = drawn->box();  // relative to the origin
-    const Rect boxInElement{box.x + origin.x, box.y + origin.y, box.width, box.height};
     slice = sliceOf(element, box);
-    part.edges = matrix.apply(boxInElement);
+    part.edges = matrix.apply(moved(box, origin));
   }
 
-  const double detail = svg::number(element, "data-detail");
-  if (detail < 0 || detail > 4) refuse("data-detail is out of range");
-  part.make = [drawn, slice, detail] {
+  part.make = [drawn, slice, detail = detailOf(element)] {
     const auto picture = make<Picture>(drawn, Picture::Role::named, slice);
     picture->detail = detail;
     return picture;

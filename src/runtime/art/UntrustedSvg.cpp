@@ -128,29 +128,39 @@ static void refuseUnknownElement(const pugi::xml_node& element) {
   if (kind == "svg" && isNested) svg::refuse("a nested <svg> isn't allowed");
 }
 
-void svg::cleanUntrusted(pugi::xml_node element) {
-  refuseUnknownElement(element);
+// Throws if the attribute's value isn't allowed. Removes the attribute if its name is unknown,
+// because drawing programs write many attributes that don't affect shapes.
+static void cleanAttribute(pugi::xml_node element, const pugi::xml_attribute& attribute) {
+  const Text name = attribute.name(), value = attribute.value();
+  if (value.size() > Budget::clipAttribute)
+    svg::refuse("the attribute " + std::string(name) + " is too long");
+  const bool affectsDrawing = !name.starts_with("data-") && name != "xmlns";
+  if (!affectsDrawing) return;
 
   static const auto& checks = *new std::map<Text, Check>(checksOfAttributes());
+  const auto check = checks.find(name);
+  if (check == checks.end()) {
+    element.remove_attribute(attribute);
+    return;
+  }
+  const bool isValid = check->second(value);
+  if (!isValid)
+    svg::refuse("this " + std::string(name) +
+                " isn't allowed: " + std::string(value.substr(0, 80)));
+}
+
+// Transparent groups could be nested, and each one needs a layer of its own.
+static void refuseTransparentGroup(const pugi::xml_node& element) {
+  if (isShape(element.name())) return;
+  const bool isTransparent = svg::number(element, "opacity", 1) != 1;
+  if (isTransparent) svg::refuse("only shapes can have an opacity");
+}
+
+void svg::cleanUntrusted(pugi::xml_node element) {
+  refuseUnknownElement(element);
   for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
     next = at.next_attribute();  // read it first, because the attribute may be removed
-    const Text name = at.name(), value = at.value();
-    if (value.size() > Budget::clipAttribute)
-      refuse("the attribute " + std::string(name) + " is too long");
-    if (name.starts_with("data-") || name == "xmlns") continue;  // has no effect on the drawing
-
-    const auto check = checks.find(name);
-    if (check == checks.end()) {
-      // Drawing programs write many attributes that don't affect shapes.
-      element.remove_attribute(at);
-      continue;
-    }
-    const bool isValid = check->second(value);
-    if (!isValid)
-      refuse("this " + std::string(name) + " isn't allowed: " + std::string(value.substr(0, 80)));
+    cleanAttribute(element, at);
   }
-
-  // Reject transparent groups. They could be nested, and each one needs a layer of its own.
-  if (!isShape(element.name()) && number(element, "opacity", 1) != 1)
-    refuse("only shapes can have an opacity");
+  refuseTransparentGroup(element);
 }
