@@ -55,12 +55,18 @@ bool Figure::play(std::string_view animation, bool loop, std::string_view next) 
 void Figure::begin(const Play& play) {
   before_ = now_;
   now_ = play;
-  const auto blend = std::ranges::find_if(blends_, [&](const Blend& blend) {
-    return blend.from == before_.animation && blend.to == now_.animation;
-  });
-  blendTime_ = blend == blends_.end() ? 0 : blend->seconds;
+  blendTime_ = transitionTime(before_.animation, now_.animation);
   blended_ = 0;
   changed();
+}
+
+// Returns the duration that setBlend() has set for these animations, or 0.
+double Figure::transitionTime(const Skeleton::Animation* from,
+                              const Skeleton::Animation* to) const {
+  for (const Blend& blend : blends_) {
+    if (blend.from == from && blend.to == to) return blend.seconds;
+  }
+  return 0;
 }
 
 void Figure::seek(double share) {
@@ -97,14 +103,18 @@ void Figure::advance() {
   // During a transition, the previous animation continues too.
   blended_ += seconds;
   if (blended_ < blendTime_) before_.advance(seconds);
+
   const bool hasEnded = now_.advance(seconds);
-  if (hasEnded && next_) {
-    const Play next{.animation = next_, .loop = true};
-    next_ = nullptr;
-    begin(next);
-  }
+  if (hasEnded && next_) beginNext();
   changed();
   if (hasEnded) dispatch(event::complete);
+}
+
+// Begins the animation that play() has chosen to follow the current one.
+void Figure::beginNext() {
+  const Play next{.animation = next_, .loop = true};
+  next_ = nullptr;
+  begin(next);
 }
 
 // Returns the current pose, which is a mixture of two animations during a transition.
@@ -132,6 +142,12 @@ static Matrix matrixOf(const double* values) {
           scaleY * cosine, values[Skeleton::x], values[Skeleton::y]};
 }
 
+// Returns the alpha of a bone. Nothing is visible of a bone without a size.
+static double alphaOf(const double* values) {
+  const bool hasSize = values[Skeleton::scaleX] != 0 && values[Skeleton::scaleY] != 0;
+  return hasSize ? values[Skeleton::alpha] : 0;
+}
+
 // Returns the position and alpha of each bone in the figure's own coordinates.
 std::vector<Figure::Placed> Figure::bones() const {
   const Skeleton::Pose pose = this->pose();
@@ -139,17 +155,15 @@ std::vector<Figure::Placed> Figure::bones() const {
   std::vector<Placed> bones(parents.size());
   for (std::size_t i = 0; i < bones.size(); ++i) {
     const double* values = &pose[i * Skeleton::valuesPerBone];
-    // Nothing is visible of a bone without a size, and of the bones that belong to it.
-    const bool hasSize = values[Skeleton::scaleX] != 0 && values[Skeleton::scaleY] != 0;
     Placed& bone = bones[i];
-    bone = {matrixOf(values), hasSize ? values[Skeleton::alpha] : 0};
+    bone = {matrixOf(values), alphaOf(values)};
 
     const bool hasParent = parents[i] >= 0;
-    if (hasParent) {
-      const Placed& parent = bones[parents[i]];  // already complete, because parents come first
-      bone.matrix = bone.matrix.then(parent.matrix);
-      bone.alpha *= parent.alpha;
-    }
+    if (!hasParent) continue;
+    // The parent is already complete, because parents come before their children.
+    const Placed& parent = bones[parents[i]];
+    bone.matrix = bone.matrix.then(parent.matrix);
+    bone.alpha *= parent.alpha;
   }
   return bones;
 }

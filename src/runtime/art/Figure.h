@@ -107,7 +107,9 @@ class Figure : public DisplayObject {
 
   const Skeleton& skeleton() const { return *model_->skeleton; }
   void begin(const Play& play);
+  double transitionTime(const Skeleton::Animation* from, const Skeleton::Animation* to) const;
   void advance();
+  void beginNext();
   Skeleton::Pose pose() const;
   std::vector<Placed> bones() const;
 

@@ -53,19 +53,16 @@ class Archive {
   ~Archive() { zip_discard(zip_); }
   Archive(const Archive&) = delete;
 
+  // Returns the content of an entry.
   std::string entry(const std::string& name) const {
-    zip_stat_t stat;
-    if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
-      refuse(name + " is missing");
-    if (stat.size > Budget::figureText) refuse(name + " is too large");
-    // Reject other compression methods, because they can require huge amounts of memory.
-    if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
-      refuse(name + " uses an unsupported compression");
+    const zip_stat_t stat = checkedStat(name);
     std::string content(stat.size, '\0');
     zip_file_t* file = zip_fopen_index(zip_, stat.index, 0);
     const zip_int64_t read = file ? zip_fread(file, content.data(), content.size()) : -1;
     if (file) zip_fclose(file);
-    if (read != static_cast<zip_int64_t>(content.size())) refuse(name + " is damaged");
+
+    const bool isComplete = read == static_cast<zip_int64_t>(content.size());
+    if (!isComplete) refuse(name + " is damaged");
     return content;
   }
 
@@ -74,12 +71,25 @@ class Archive {
   Json json(const std::string& name) const {
     const std::string text = entry(name);
     const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };
-    if (std::size_t(std::ranges::count_if(text, beginsValue)) > Budget::figureValues)
-      refuse(name + " contains too many values");
+    const auto values = static_cast<std::size_t>(std::ranges::count_if(text, beginsValue));
+    if (values > Budget::figureValues) refuse(name + " contains too many values");
     return Json::parse(text);
   }
 
  private:
+  // Returns the size and position of an entry. Throws if it can't be read with little memory.
+  zip_stat_t checkedStat(const std::string& name) const {
+    zip_stat_t stat;
+    const bool exists = zip_stat(zip_, name.c_str(), 0, &stat) == 0;
+    if (!exists || !(stat.valid & ZIP_STAT_SIZE)) refuse(name + " is missing");
+    if (stat.size > Budget::figureText) refuse(name + " is too large");
+
+    // Other compression methods can require huge amounts of memory.
+    const bool isSupported = stat.comp_method == ZIP_CM_STORE || stat.comp_method == ZIP_CM_DEFLATE;
+    if (!isSupported) refuse(name + " uses an unsupported compression");
+    return stat;
+  }
+
   zip_t* zip_;
 };
 
@@ -189,24 +199,30 @@ class Reader {
     if (property == std::end(properties)) refuse("bones don't have the property " + name);
     const int index = static_cast<int>(property - std::begin(properties));
     const int value = bones_.at(bone) * Skeleton::valuesPerBone + index;
-    const double rest = skeleton_->rest[value];
-    const bool isFactor = property->rest == 1;  // the scale and alpha
 
     Skeleton::Channel channel{value, {}};
     for (const Json& entry : list) {
-      ++keys_;
-      if (keys_ > maxKeys) refuse("too many keys");
-      const double change = number(entry.at(1));
-      Skeleton::Key key{.time = number(entry.at(0)),
-                        .value = isFactor ? rest * change : rest + change,
-                        .move = Timeline::Move::steady};
-      if (!channel.keys.empty() && !(key.time > channel.keys.back().time))
-        refuse("the times of keys must increase");
-      if (entry.size() > 2) key.move = moveNamed(entry.at(2).get<std::string>());
+      const Skeleton::Key key = readKey(entry, *property, skeleton_->rest[value]);
+      const bool isLater = channel.keys.empty() || key.time > channel.keys.back().time;
+      if (!isLater) refuse("the times of keys must increase");
       channel.keys.push_back(key);
     }
     if (channel.keys.empty()) refuse("an animated property has no keys");
     return channel;
+  }
+
+  // Reads a key such as [0.5, -6, "soft"], which changes a value of the rest pose.
+  Skeleton::Key readKey(const Json& entry, const Property& property, double rest) {
+    ++keys_;
+    if (keys_ > maxKeys) refuse("too many keys");
+
+    const double change = number(entry.at(1));
+    const bool isFactor = property.rest == 1;  // the scale and alpha
+    Skeleton::Key key{.time = number(entry.at(0)),
+                      .value = isFactor ? rest * change : rest + change,
+                      .move = Timeline::Move::steady};
+    if (entry.size() > 2) key.move = moveNamed(entry.at(2).get<std::string>());
+    return key;
   }
 
   static Timeline::Move moveNamed(const std::string& name) {

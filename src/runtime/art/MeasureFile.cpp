@@ -63,30 +63,38 @@ std::string compressed(const RawPicture& sketch) {
 
 // Returns the contents of the file that entries() and Entry::sketch() read.
 std::string fileOf(Collection collection) {
-  auto& [entries, sketches] = collection;
+  std::vector<Entry>& entries = collection.entries;
   std::ranges::sort(entries, {}, &Entry::drawing);
+
   const std::uint64_t count = entries.size();
   const std::size_t entryBytes = count * sizeof(Entry);
-  // So far, the offsets are relative to the first sketch. The sketches follow the entries.
-  for (Entry& entry : entries) entry.from += sizeof count + entryBytes;
+  const std::size_t startOfSketches = sizeof count + entryBytes;
+  // So far, the offsets are relative to the first sketch.
+  for (Entry& entry : entries) entry.from += startOfSketches;
 
   std::string file(reinterpret_cast<const char*>(&count), sizeof count);
   file.append(reinterpret_cast<const char*>(entries.data()), entryBytes);
-  return file + sketches;
+  file.append(collection.sketches);
+  return file;
+}
+
+// Maps a file into memory for the rest of the program's run.
+const char* mapped(const fs::path& path) {
+  const std::uintmax_t size = fs::file_size(path);
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) throw std::runtime_error("can't open " + path.string());
+
+  void* const memory = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+  close(file);
+  if (memory == MAP_FAILED) throw std::runtime_error("can't read " + path.string());
+  return static_cast<const char*>(memory);
 }
 
 }  // namespace
 
 void MeasureFile::use(const fs::path& path) {
-  const std::uintmax_t size = fs::file_size(path);
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) throw std::runtime_error("can't open " + path.string());
-  void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-  close(file);
-  if (mapped == MAP_FAILED) throw std::runtime_error("can't read " + path.string());
-
-  // Never unmap the previous file, because drawings keep pointers to its entries.
-  content = static_cast<const char*>(mapped);
+  // The previous file stays mapped too, because drawings keep pointers to its entries.
+  content = mapped(path);
 }
 
 const Entry* MeasureFile::find(std::string_view svg) {

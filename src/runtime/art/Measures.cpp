@@ -72,15 +72,21 @@ Rect boxOf(const std::string& shape) {
   return box;
 }
 
-// Returns the area of a drawing including its filters and markers. `box` is the area without them.
-Rect areaWithEffects(const std::string& svg, const Rect& box) {
-  // Look for effects this far around the box. A marker grows with the width of its line, so it can
-  // be much larger than a short line.
+// Returns how far around its box a drawing may have effects. This is a generous estimate.
+double roomForEffects(const std::string& svg, const Rect& box) {
+  // A marker grows with the width of its line, so it can be much larger than a short line.
   constexpr double roomForMarkers = 300, roomForFilters = 30;  // units
   const bool hasMarkers = svg.find(" marker-") != svg.npos;
   const double minRoom = hasMarkers ? roomForMarkers : roomForFilters;
+
   const double quarterOfBox = 0.25 * std::max(box.width, box.height);
-  const Sketch sketch = sketchOf(svg, box.grown(std::max(minRoom, quarterOfBox)));
+  return std::max(minRoom, quarterOfBox);
+}
+
+// Returns the area of a drawing including its filters and markers. `box` is the area without them.
+Rect areaWithEffects(const std::string& svg, const Rect& box) {
+  const Rect searched = box.grown(roomForEffects(svg, box));
+  const Sketch sketch = sketchOf(svg, searched);
 
   // The sketch is only accurate to a pixel.
   return box.united(sketch.extent.grown(sketch.step));
@@ -90,20 +96,22 @@ Rect areaWithEffects(const std::string& svg, const Rect& box) {
 
 Measures Measures::of(const std::string& svg) {
   const std::string shape = withoutFiltersAndMarkers(svg);
-  const Rect box = boxOf(shape);
-  if (box.empty()) return {};
+  const Rect roughBox = boxOf(shape);
+  if (roughBox.empty()) return {};
 
-  // One sketch is enough to estimate how long larger renderings will take.
+  Measures measures;
   const double began = threadMilliseconds();
-  Sketch sketch = sketchOf(shape, box);
-  const double time = threadMilliseconds() - began;
+  Sketch sketch = sketchOf(shape, roughBox);
+  measures.time = threadMilliseconds() - began;
 
-  const Rect tightBox = tightened(box, sketch);
-  if (tightBox != box) sketch = sketchOf(shape, tightBox);
+  // The first sketch shows where the box is too large. If it is, draw the final sketch again.
+  measures.box = tightened(roughBox, sketch);
+  if (measures.box != roughBox) sketch = sketchOf(shape, measures.box);
+  measures.sketch = std::move(sketch.picture);
 
   const bool hasEffects = shape != svg;
-  const Rect area = hasEffects ? areaWithEffects(svg, tightBox) : tightBox;
-  return {tightBox, area, std::move(sketch.picture), time};
+  measures.area = hasEffects ? areaWithEffects(svg, measures.box) : measures.box;
+  return measures;
 }
 
 Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {
