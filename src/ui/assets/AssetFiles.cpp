@@ -9,8 +9,8 @@ static std::size_t bytesOf(const Pixels& pixels) {
   return std::size_t{4} * pixels.width() * pixels.height();
 }
 
-// Size of all decoded pictures. decode() adds the bytes of a picture, and the destructor subtracts
-// them.
+// Size of all decoded pictures. onDecoded() adds the bytes of a picture, and the destructor
+// subtracts them.
 static std::size_t pictureBytes = 0;
 
 PictureFile::~PictureFile() { pictureBytes -= decodedBytes(); }
@@ -38,15 +38,18 @@ void PictureFile::decode(const Bytes& bytes) {
     const auto* data = reinterpret_cast<const std::uint8_t*>(bytes->data());
     return RawPicture::decode({data, bytes->size()});
   };
-  Background::run(this, read, [this](RawPicture decoded) {
-    RawPicture picture = shrunkToFit(std::move(decoded));
-    const bool isReadable = picture.width > 0;
-    if (isReadable) {
-      pixels_ = make<Pixels>(std::move(picture));
-      pictureBytes += decodedBytes();
-    }
-    end(isReadable);
-  });
+  Background::run(this, read, [this](RawPicture picture) { onDecoded(std::move(picture)); });
+}
+
+// Called with an empty picture if the file couldn't be decoded.
+void PictureFile::onDecoded(RawPicture decoded) {
+  RawPicture picture = shrunkToFit(std::move(decoded));
+  const bool isReadable = picture.width > 0;
+  if (isReadable) {
+    pixels_ = make<Pixels>(std::move(picture));
+    pictureBytes += decodedBytes();
+  }
+  end(isReadable);
 }
 
 void FigureFile::decode(const Bytes& bytes) {

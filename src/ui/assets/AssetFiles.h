@@ -17,6 +17,8 @@ class PictureFile : public ContentFile {
   void decode(const Bytes& bytes) override;
 
  private:
+  void onDecoded(RawPicture decoded);
+
   Ref<Pixels> pixels_;
 };
 

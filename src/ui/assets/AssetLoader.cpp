@@ -37,23 +37,25 @@ void eachKind(Call call) {
 
 // Releases the least recently requested files if the cache exceeds its budget.
 template <class File>
-void trim() {
-  std::vector<Cached<File>*> decoded;
+void releaseOldFiles() {
+  std::vector<Cached<File>*> newestFirst;
   for (auto& [path, cached] : files<File>()) {
-    if (cached.kept && cached.kept->decodedBytes()) decoded.push_back(&cached);
+    if (cached.kept && cached.kept->decodedBytes()) newestFirst.push_back(&cached);
   }
-  std::ranges::sort(decoded, std::greater(), &Cached<File>::lastRequest);
+  std::ranges::sort(newestFirst, std::greater(), &Cached<File>::lastRequest);
 
   std::size_t total = 0;
-  for (Cached<File>* cached : decoded) {
+  for (Cached<File>* cached : newestFirst) {
     total += cached->kept->decodedBytes();
-    if (total > budget) cached->kept = nullptr;
+    const bool fits = total <= budget;
+    if (!fits) cached->kept = nullptr;
   }
 }
 
-// Returns a file, and starts to load it if necessary.
+// Returns a file, and starts to load it if necessary. `loadLocal` has no effect on a file that is
+// still in memory.
 template <class File>
-Ref<File> file(const std::string& path, bool loadLocal) {
+Ref<File> request(const std::string& path, bool loadLocal) {
   static std::uint64_t requestCount = 0;
   ++requestCount;
 
@@ -61,10 +63,11 @@ Ref<File> file(const std::string& path, bool loadLocal) {
   Ref<File> file = cached.file.get();
   if (!file) {
     file = make<File>(path, loadLocal);
-    file->on(event::complete, nullptr, [] { trim<File>(); });  // it may need the space of others
+    // Once it has been decoded, it may need the space of other files.
+    file->on(event::complete, nullptr, [] { releaseOldFiles<File>(); });
   }
 
-  // Keep the file in memory again, even if trim() had released it.
+  // Keep the file in memory again, even if releaseOldFiles() had released it.
   cached = {.file = file, .kept = file, .lastRequest = requestCount};
   file->load();
   return file;
@@ -76,19 +79,20 @@ bool isCached(const std::string& path) {
   return cached != files<File>().end() && cached->second.file;
 }
 
-// Removes the files that were installed with the game, and all entries whose file is gone.
+// Removes the files that were installed with the game.
 template <class File>
 void forgetInstalled(std::map<std::string, Cached<File>>& files) {
-  for (auto entry = files.begin(); entry != files.end();) {
-    const ContentFile* file = entry->second.file.get();
+  for (const auto& [path, cached] : files) {
+    const ContentFile* file = cached.file.get();
     const bool isInstalled = file && file->local();
     if (isInstalled) ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file->bytesLoaded());
-
-    if (!file || isInstalled)
-      entry = files.erase(entry);
-    else
-      ++entry;
   }
+
+  std::erase_if(files, [](const auto& entry) {
+    const ContentFile* file = entry.second.file.get();
+    const bool isGone = !file;  // such an entry is useless
+    return isGone || file->local();
+  });
 }
 
 }  // namespace
@@ -96,17 +100,17 @@ void forgetInstalled(std::map<std::string, Cached<File>>& files) {
 Ref<DisplayAsset> AssetLoader::getDisplayAsset(const std::string& path,
                                                const DisplayAssetOptions& options) {
   if (path.empty()) return nullptr;
-  return make<DisplayAsset>(file<PictureFile>(path, options.loadLocal), options.center);
+  return make<DisplayAsset>(request<PictureFile>(path, options.loadLocal), options.center);
 }
 
 Ref<SWFAsset> AssetLoader::getSWFAsset(const std::string& path, bool loadLocal) {
   if (path.empty()) return nullptr;
-  return make<SWFAsset>(file<ClipFile>(path, loadLocal));
+  return make<SWFAsset>(request<ClipFile>(path, loadLocal));
 }
 
 Ref<SpineAsset> AssetLoader::getSpineAsset(const std::string& path, bool loadLocal) {
   if (path.empty()) return nullptr;
-  return make<SpineAsset>(file<FigureFile>(path, loadLocal));
+  return make<SpineAsset>(request<FigureFile>(path, loadLocal));
 }
 
 Ref<Asset> AssetLoader::getAsset(const AssetPath& art) {
@@ -126,13 +130,12 @@ Ref<Asset> AssetLoader::getFigure(const AssetPath& art) {
   const bool isPicture = dynamic_cast<DisplayAsset*>(figure.get());
   if (!isPicture) return figure;
 
-  // A centred picture reaches half its height below the origin. Move it up, so that it stands
-  // there.
-  const auto moveUp = [picture = figure.get()] {
+  // The middle of a centred picture is at the origin. Place its bottom edge there instead.
+  const auto standAtOrigin = [picture = figure.get()] {
     if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());
   };
   const Object* listener = figure;
-  whenLoaded(figure, listener, moveUp);
+  whenLoaded(figure, listener, standAtOrigin);
   return figure;
 }
 

@@ -54,8 +54,9 @@ ImageLoader::ImageLoader(const std::string& url, const Options& options)
   DisplayObject& box = child("imagePlaceholder");
   if (width_ > 0) box.setWidth(width_);
   if (height_ > 0) box.setHeight(height_);
-  // If the box takes its size from the art, place() applies the anchor.
-  if (width_ > 0 && height_ > 0) applyAnchor();
+  // If the size isn't known yet, place() takes it from the art and applies the anchor.
+  const bool isSizeKnown = width_ > 0 && height_ > 0;
+  if (isSizeKnown) applyAnchor();
 
   loading_ = &child("loadingCircle");
   fitLoading();
@@ -80,13 +81,7 @@ void ImageLoader::fitLoading() {
 
 // Shows the art in the place of the loading circle. Without any art, only removes the circle.
 void ImageLoader::place() {
-  DisplayObject& box = child("imagePlaceholder");
-  if (asset_ && keepRatio_)
-    Util::fitInto(add(asset_), box.bounds(this));
-  else if (usePlaceholder_)
-    Util::usePlaceHolder(&box, asset_);  // stretches the art to the size of the box
-  else
-    Util::usePlaceHolderPosition(&box, asset_);  // keeps the art's own size
+  if (asset_) replaceBox();
   removeLoading();
 
   const bool takesSizeOfArt = width_ < 0 || height_ < 0;
@@ -98,6 +93,17 @@ void ImageLoader::place() {
 
   constexpr bool bubbles = true;
   dispatch(Event(event::render, bubbles));
+}
+
+// Shows the art in the place of the box.
+void ImageLoader::replaceBox() {
+  DisplayObject& box = child("imagePlaceholder");
+  if (keepRatio_)
+    Util::fitInto(add(asset_), box.bounds(this));
+  else if (usePlaceholder_)
+    Util::usePlaceHolder(&box, asset_);  // stretches the art to the size of the box
+  else
+    Util::usePlaceHolderPosition(&box, asset_);  // keeps the art's own size
 }
 
 void ImageLoader::applyAnchor() {

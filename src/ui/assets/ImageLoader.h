@@ -43,6 +43,7 @@ class ImageLoader : public GameSprite {
  private:
   void fitLoading();
   void place();
+  void replaceBox();
   void applyAnchor();
 
   const std::string url_;

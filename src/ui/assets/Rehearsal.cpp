@@ -18,7 +18,9 @@ static bool drawFrames(Painter& painter, const Asset& asset, int& frame) {
   // Skip frames of long clips, because they change little from one frame to the next.
   const int step = 1 + frames / 30;
   for (; frame <= frames; frame += step) {
-    if (painter.frameBudget() <= -overtime) return false;
+    // frameBudget() is negative if the screen has already used up its time.
+    const bool hasTime = painter.frameBudget() > -overtime;
+    if (!hasTime) return false;
     if (clip) clip->goStop(frame);
     asset.paint(painter);
   }
@@ -38,23 +40,33 @@ void Rehearsal::rehearse(const AssetPath& art, double scale) {
   asset.setScale(scale);
 }
 
-// Draws each asset twice, unless the first pass has left no work to background threads. The second
-// pass draws the results of that work. Assets that are done are hidden.
+// Draws the assets one after the other, until the screen has no time left. Its next frame continues
+// there. Assets that are done are hidden.
 void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
     const bool isDone = !asset.visible();
     if (isDone || !asset.loaded()) continue;
 
-    Progress& progress = progress_[&asset];
-    const bool beginsSecondPass = progress.secondPass && progress.frame == 1;
-    if (beginsSecondPass && Background::running()) continue;  // wait for the results
-
-    const bool allDrawn = drawFrames(painter, asset, progress.frame);
-    if (!allDrawn) return;  // the next frame of the screen continues here
-
-    const bool needsSecondPass = !progress.secondPass && Background::running();
-    progress = {.frame = 1, .secondPass = true};
-    if (!needsSecondPass) asset.setVisible(false);
+    const bool hadTime = drawAsset(painter, asset);
+    if (!hadTime) return;
   }
+}
+
+// Draws an asset. If this leaves work to background threads, draws it again once they have
+// finished, to show their results. Returns false if the screen has no time left.
+bool Rehearsal::drawAsset(Painter& painter, Asset& asset) const {
+  Progress& progress = progress_[&asset];
+  const bool beginsSecondPass = progress.secondPass && progress.frame == 1;
+  if (beginsSecondPass && Background::running()) return true;  // wait for the results
+
+  const bool allDrawn = drawFrames(painter, asset, progress.frame);
+  if (!allDrawn) return false;
+
+  const bool needsSecondPass = !progress.secondPass && Background::running();
+  if (needsSecondPass)
+    progress = {.frame = 1, .secondPass = true};
+  else
+    asset.setVisible(false);
+  return true;
 }

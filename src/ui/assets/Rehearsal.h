@@ -5,6 +5,8 @@
 #include "model/assets/AssetPath.h"
 #include "ui/game/GameSprite.h"
 
+class Asset;
+
 // Loads and draws art in advance, so that it later appears without delay. This object is invisible,
 // but it must be on the stage.
 class Rehearsal : public GameSprite {
@@ -22,5 +24,8 @@ class Rehearsal : public GameSprite {
     int frame = 1;  // next frame to draw
     bool secondPass = false;
   };
+
+  bool drawAsset(Painter& painter, Asset& asset) const;
+
   mutable std::map<const DisplayObject*, Progress> progress_;
 };

@@ -41,35 +41,33 @@ SWFAsset::Span SWFAsset::span(std::string_view label) const {
 void SWFAsset::playAnimation(std::string_view label, const AnimationOptions& options) {
   const std::string name = lowerCase(label);
   const Span span = this->span(name);
-  const bool exists = span.first != 0;
-  if (playing_ || !exists) return;
+  if (playing_ || !span.exists()) return;
 
   const int first = options.randomFrame ? Util::randomInt(span.first, span.last) : span.first;
   clip()->goStop(first);
   endLabel_ = options.endLabel;
   if (options.speed == 1) {
     start(name, span, options.loop, Pace::own);
+    stepWithEachFrame();
     clip()->play();
   } else {
     start(name, span, options.loop, Pace::factor);
-    speed_ = options.speed;
-    position_ = clip()->frame();
-    constexpr double interval = 1000.0 / 30;  // milliseconds
-    timer_ = Timer::every(interval, this, [this] { stepTimer(); });
+    stepWithTimer(options.speed);
   }
   animationBegun(options);
 }
 
 bool SWFAsset::hasAnimation(std::string_view label) const {
-  return span(lowerCase(label)).first != 0;
+  return span(lowerCase(label)).exists();
 }
 
 void SWFAsset::playAnimationFPS(std::string_view label, double fps, bool loop) {
   const Span span = this->span(label);
-  if (playing_ || !span.first) return;
+  if (playing_ || !span.exists()) return;
   clip()->goStop(span.first);
   start(std::string(label), span, loop, Pace::fixed);
   frameTime_ = 1000 / (fps > 0 ? fps : 1);
+  stepWithEachFrame();
 }
 
 void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace pace) {
@@ -79,9 +77,16 @@ void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace
   loop_ = loop;
   pace_ = pace;
   clock_ = Loop::now();
-  // For this pace, playAnimation() creates a timer, which calls stepTimer() instead.
-  const bool hasTimer = pace == Pace::factor;
-  if (!hasTimer) Loop::phases().on(event::frame, this, &SWFAsset::step);
+}
+
+void SWFAsset::stepWithEachFrame() { Loop::phases().on(event::frame, this, &SWFAsset::step); }
+
+// Plays the current animation at a multiple of its normal speed.
+void SWFAsset::stepWithTimer(double speed) {
+  speed_ = speed;
+  position_ = clip()->frame();
+  constexpr double interval = 1000.0 / 30;  // milliseconds
+  timer_ = Timer::every(interval, this, [this] { stepTimer(); });
 }
 
 void SWFAsset::stopAnimation() {
@@ -113,13 +118,19 @@ bool SWFAsset::atEnd() const {
 
 // Called in each frame. A clip that plays at its own pace moves by itself, so only its end matters.
 void SWFAsset::step() {
-  if (pace_ == Pace::fixed) {
-    leftOver_ += elapsed();
-    const int frames = toInt(leftOver_ / frameTime_);
-    if (frames > 0) clip()->goStop(std::min(clip()->frame() + frames, clip()->frames()));
-    leftOver_ = std::max(0.0, leftOver_ - frames * frameTime_);  // not negative after rounding
-  }
+  if (pace_ == Pace::fixed) advanceByTime();
   if (atEnd()) end();
+}
+
+// Advances by as many whole frames as fit into the time since the last step. Keeps the rest of the
+// time for the next step.
+void SWFAsset::advanceByTime() {
+  leftOver_ += elapsed();
+  const int frames = toInt(leftOver_ / frameTime_);
+  if (frames > 0) clip()->goStop(std::min(clip()->frame() + frames, clip()->frames()));
+
+  const double rest = leftOver_ - frames * frameTime_;
+  leftOver_ = std::max(0.0, rest);  // not negative after rounding
 }
 
 void SWFAsset::stepTimer() {
@@ -135,13 +146,10 @@ void SWFAsset::stepTimer() {
   if (!isPlaying) end();
 }
 
+// Called when the current animation has reached its end.
 void SWFAsset::end() {
-  if (loop_) {
-    clip()->goStop(span_.first);
-    if (pace_ == Pace::own) clip()->play();
-    position_ = span_.first;
-    return;
-  }
+  if (loop_) return repeat();
+
   clip()->goStop(span_.last);
   const std::string next = endLabel_;
   stopAnimation();
@@ -150,9 +158,15 @@ void SWFAsset::end() {
   if (!next.empty()) playAnimation(next);  // does nothing if the callback has started another one
 }
 
+void SWFAsset::repeat() {
+  clip()->goStop(span_.first);
+  if (pace_ == Pace::own) clip()->play();
+  position_ = span_.first;
+}
+
 double SWFAsset::getAnimationLength(std::string_view label) const {
   const Span span = this->span(label);
-  if (!span.first) return 0;
+  if (!span.exists()) return 0;
   // Don't count the clip's last frame, because the animation ends as soon as it is reached.
   const bool isLastAnimation = span.last == clip()->frames();
   return isLastAnimation ? span.last - span.first : span.last + 1 - span.first;
@@ -164,5 +178,6 @@ double SWFAsset::getAnimationSeconds(std::string_view label) const {
 }
 
 void SWFAsset::goToEndOfAnimation(std::string_view label) {
-  if (const Span span = this->span(label); span.first) clip()->goStop(span.last);
+  const Span span = this->span(label);
+  if (span.exists()) clip()->goStop(span.last);
 }

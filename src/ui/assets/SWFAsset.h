@@ -35,16 +35,21 @@ class SWFAsset : public Asset, public IAnimationControl {
  private:
   enum class Pace { own, factor, fixed };
   struct Span {
-    int first = 0, last = 0;
+    int first = 0, last = 0;  // frames, which are counted from 1
+    bool exists() const { return first > 0; }
   };
 
   Span span(std::string_view label) const;  // range from this label to the next
   void start(const std::string& label, const Span& span, bool loop, Pace pace);
+  void stepWithEachFrame();
+  void stepWithTimer(double speed);
   void step();
+  void advanceByTime();
   void stepTimer();
   double elapsed();
   bool atEnd() const;
   void end();
+  void repeat();
 
   bool playing_ = false, loop_ = true;
   Pace pace_ = Pace::own;
