@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <nlohmann/json.hpp>
+#include <optional>
 
 #include "runtime/device/Device.h"
 #include "runtime/display/Clipboard.h"
@@ -50,8 +51,10 @@ int typeOf(const json& value) {
 json listForDevice(json list) {
   const int type = list.empty() ? DroskansNative::TYPE_NONE : typeOf(list.front());
   const auto hasSameType = [&](const json& entry) { return typeOf(entry) == type; };
-  if (!std::ranges::all_of(list, hasSameType))
-    throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
+  // The message calls a list a vector if all its entries have the same type, and otherwise an
+  // array.
+  const bool isVector = std::ranges::all_of(list, hasSameType);
+  if (!isVector) throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
 
   list.insert(list.begin(), type);
   return list;
@@ -170,13 +173,15 @@ std::string DroskansNative::getGooglePlayStorePublicKey() {
 }
 
 // Asks the device only until it has answered once.
-bool DroskansNative::supports(std::optional<bool>& known, const char* feature) {
-  if (known) return *known;
+bool DroskansNative::supports(const std::string& feature) {
+  const auto known = supportedFeatures_.find(feature);
+  if (known != supportedFeatures_.end()) return known->second;
 
   const json answer = call("supported", feature);
   if (answer.is_null()) return false;
-  known = isTrue(answer);
-  return *known;
+  const bool isSupported = isTrue(answer);
+  supportedFeatures_[feature] = isSupported;
+  return isSupported;
 }
 
 void DroskansNative::paymentCreate() { call("payment", "init"); }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <map>
 #include <nlohmann/json_fwd.hpp>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,8 +30,8 @@ class DroskansNative : public Dispatcher {
   std::string getMacAddress();
   std::string getCurrencyType();
   std::string getGooglePlayStorePublicKey();
-  bool isUIKitSupported() { return supports(hasUIKit_, "uikit"); }
-  bool isSettingsSupported() { return supports(hasSettings_, "settings"); }
+  bool isUIKitSupported() { return supports("uikit"); }
+  bool isSettingsSupported() { return supports("settings"); }
 
   // The app store. It answers with a PurchaseNativeEvent.
   bool isPaymentSupported() const { return hasDevice(); }
@@ -88,9 +88,9 @@ class DroskansNative : public Dispatcher {
 
   template <class... A>
   nlohmann::json call(const char* function, const A&... arguments);
-  bool supports(std::optional<bool>& known, const char* feature);
+  bool supports(const std::string& feature);
   void onStatus(const std::string& code, const std::string& message);
 
   Ref<NativeLayer> layer_;
-  std::optional<bool> hasUIKit_, hasSettings_;
+  std::map<std::string, bool> supportedFeatures_;  // what the device has answered so far
 };

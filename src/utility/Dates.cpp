@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <limits>
 #include <optional>
+#include <vector>
 
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Numbers.h"
@@ -76,6 +77,23 @@ std::optional<int> readZone(std::string_view text) {
     if (text == name) return hours * 3600;
   }
   return readOffset(text);
+}
+
+// Splits a date such as "Tue, 21 Mar 2016" or "2016-03-21T14:05:09Z" into its words.
+std::vector<std::string> wordsOf(std::string_view date) {
+  std::vector<std::string> words(1);
+  for (const char c : date) {
+    std::string& word = words.back();
+    // A T between date and time separates two words, but not the one in "Tue".
+    const bool followsDigit = !word.empty() && word.back() >= '0' && word.back() <= '9';
+    const bool endsWord = c == ' ' || c == ',' || (c == 'T' && followsDigit);
+    if (endsWord)
+      words.emplace_back();
+    else
+      word += c;
+  }
+  std::erase(words, "");
+  return words;
 }
 
 // Reads a date whose words may be in any order.
@@ -227,17 +245,9 @@ std::string localeDateTime(double date) {
 
 double parseDate(std::string_view text) {
   DateReader reader;
-  std::string word;
-  for (const char c : std::string(text) + ' ') {  // the space ends the last word
-    // The T in "2016-03-21T14:05:09Z" separates two words, but not the one in "Tue".
-    const bool followsDigit = !word.empty() && word.back() >= '0' && word.back() <= '9';
-    const bool endsWord = c == ' ' || c == ',' || (c == 'T' && followsDigit);
-    if (!endsWord) {
-      word += c;
-    } else if (!word.empty()) {
-      if (!reader.read(word)) return NO_DATE;
-      word.clear();
-    }
+  for (const std::string& word : wordsOf(text)) {
+    const bool isValid = reader.read(word);
+    if (!isValid) return NO_DATE;
   }
   return reader.date();
 }

@@ -22,6 +22,18 @@ std::size_t tagLength(std::string_view text) {
   return isTag ? end + 1 : 0;
 }
 
+// Appends a character of plain text to markup.
+void appendEscaped(std::string& markup, char c) {
+  if (c == '<')
+    markup += "&lt;";
+  else if (c == '>')
+    markup += "&gt;";
+  else if (c == '\'')
+    markup += "&#8217;";  // a typographic apostrophe
+  else
+    markup += c;
+}
+
 // Returns the number of digits at the start of the text.
 std::size_t countDigits(std::string_view text) {
   return std::ranges::find_if_not(text, isDigit) - text.begin();
@@ -30,25 +42,15 @@ std::size_t countDigits(std::string_view text) {
 }  // namespace
 
 // The result is still markup, so the remaining < and > are written as entities.
-// Apostrophes become typographic ones.
 std::string stripHTML(std::string_view text) {
   std::string clean;
   while (!text.empty()) {
     if (const std::size_t length = tagLength(text)) {
       text.remove_prefix(length);
-      continue;
+    } else {
+      appendEscaped(clean, text.front());
+      text.remove_prefix(1);
     }
-
-    const char c = text.front();
-    if (c == '<')
-      clean += "&lt;";
-    else if (c == '>')
-      clean += "&gt;";
-    else if (c == '\'')
-      clean += "&#8217;";
-    else
-      clean += c;
-    text.remove_prefix(1);
   }
   return clean;
 }

@@ -18,7 +18,12 @@ UntrustedJson UntrustedJson::parse(std::string_view text) {
 UntrustedJson UntrustedJson::operator[](std::string_view key) const {
   const auto found = value_->find(key);
   if (found == value_->end()) return UntrustedJson(json());
-  return UntrustedJson(Value(value_, &*found));  // shares the ownership of the whole document
+  return inner(*found);
+}
+
+// Returns a value from inside this one. It keeps the whole document in memory.
+UntrustedJson UntrustedJson::inner(const json& value) const {
+  return UntrustedJson(Value(value_, &value));
 }
 
 bool UntrustedJson::exists() const { return !value_->is_null(); }
@@ -40,6 +45,6 @@ bool UntrustedJson::boolean() const { return *value_ == true; }
 std::vector<UntrustedJson> UntrustedJson::list() const {
   if (!isList()) return {};
   std::vector<UntrustedJson> entries;
-  for (const json& entry : *value_) entries.push_back(UntrustedJson(Value(value_, &entry)));
+  for (const json& entry : *value_) entries.push_back(inner(entry));
   return entries;
 }

@@ -26,6 +26,7 @@ class UntrustedJson {
  private:
   using Value = std::shared_ptr<const nlohmann::json>;
   explicit UntrustedJson(Value value) : value_(std::move(value)) {}
+  UntrustedJson inner(const nlohmann::json& value) const;
 
   Value value_;
 };

@@ -58,6 +58,12 @@ class MarkCounter {
   int marks_ = 0, marksBeside_ = 0;
 };
 
+// Appends a character in UTF-8.
+void append(std::string& text, gunichar c) {
+  char bytes[6];
+  text.append(bytes, g_unichar_to_utf8(c, bytes));
+}
+
 bool isRightToLeft(gunichar c) {
   return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
 }
@@ -73,15 +79,14 @@ std::string plainLine(std::string_view untrusted, int maxLength) {
   gunichar last = ' ';  // so that blanks at the beginning are skipped
   MarkCounter marks;
   for (const char* at = text.c_str(); *at && length < maxLength; at = g_utf8_next_char(at)) {
-    gunichar c = g_utf8_get_char(at);
-    if (isBlank(c)) c = ' ';
+    const gunichar original = g_utf8_get_char(at);
+    const gunichar c = isBlank(original) ? ' ' : original;
     const bool repeatsSpace = c == ' ' && last == ' ';
     if (repeatsSpace || isUselessFormat(c, last)) continue;
-    const bool isOneTooMany = !marks.add(c);
-    if (isOneTooMany) continue;
+    const bool isOneMarkTooMany = !marks.add(c);
+    if (isOneMarkTooMany) continue;
 
-    char bytes[6];
-    line.append(bytes, g_unichar_to_utf8(c, bytes));
+    append(line, c);
     last = c;
     ++length;
   }
