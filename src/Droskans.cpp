@@ -128,6 +128,40 @@ void openStaffWindow(int key, const Character& player) {
   if (key == KeyCodes::getKeyCode("F12")) DialogManager::showDialog(open.petViewer());
 }
 
+// True until the player has finished the opening tutorial.
+bool isInTutorial(const Character& player) { return !player.railManager()->tutorialComplete(); }
+
+// Called when the game goes to the background.
+void onDeactivated() {
+  AudioManager::pauseMusic();
+  DroskansNative::instance().deactivate();
+  Notifications::sendLocal();
+}
+
+void onActivated() {
+  AudioManager::unpauseMusic();
+  DroskansNative::instance().activate();
+  Notifications::removeLocal();
+}
+
+// Calls a function each time this key is pressed.
+void onKeyDown(std::string_view key, void (*act)()) {
+  const int code = KeyCodes::getKeyCode(key);
+  Droskans::STAGE()->on(event::keyDown, root(), [code, act](KeyEvent& event) {
+    if (event.code == code) act();
+  });
+}
+
+// Returns the size of the stage in the orientation in which the game is shown.
+Point screenSize() {
+  const double width = Droskans::STAGE()->stageWidth();
+  const double height = Droskans::STAGE()->stageHeight();
+  const double shorter = std::min(width, height);
+  // On phones, the game is always in landscape. On desktops, it is never taller than wide.
+  if (AppInfo::isMobile()) return {std::max(width, height), shorter};
+  return {width, shorter};
+}
+
 // Returns the path of a new file for a screenshot.
 std::filesystem::path newScreenshot(const std::filesystem::path& folder) {
   std::error_code error;  // ignored, because writing the file reports any error
@@ -249,17 +283,15 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
-  const double stageWidth = STAGE()->stageWidth(), stageHeight = STAGE()->stageHeight();
-  // On phones, the game is always in landscape. On desktops, it is never taller than wide.
-  const double width = AppInfo::isMobile() ? std::max(stageWidth, stageHeight) : stageWidth;
-  const double height = std::min(stageWidth, stageHeight);
+  // Each side of the screen allows another scale. At the smaller one, the default bounds fit.
+  const Point screen = screenSize();
+  const double scaleX = screen.x / DEFAULT_BOUNDS.width;
+  const double scaleY = screen.y / DEFAULT_BOUNDS.height;
+  root()->stageScale = std::min(scaleX, scaleY);
 
-  // Use the largest scale at which the default bounds fit. One side may have room left, so extend
-  // the bounds there.
-  const double scaleX = width / DEFAULT_BOUNDS.width, scaleY = height / DEFAULT_BOUNDS.height;
+  // The side with the larger scale has room left, so extend the bounds there.
   const double extensionX = std::max(scaleX / scaleY, 1.0);
   const double extensionY = std::max(scaleY / scaleX, 1.0);
-  root()->stageScale = std::min(scaleX, scaleY);
   root()->screenScale = std::max(extensionX, extensionY);
   root()->bounds = {0, 0, DEFAULT_BOUNDS.width * extensionX, DEFAULT_BOUNDS.height * extensionY};
 
@@ -288,32 +320,16 @@ void Droskans::create() {
 
 void Droskans::listenToStage() {
   Root* owner = root();
-  STAGE()->on(event::deactivate, owner, [] {
-    AudioManager::pauseMusic();
-    DroskansNative::instance().deactivate();
-    Notifications::sendLocal();
-  });
-  STAGE()->on(event::activate, owner, [] {
-    AudioManager::unpauseMusic();
-    DroskansNative::instance().activate();
-    Notifications::removeLocal();
-  });
+  STAGE()->on(event::deactivate, owner, onDeactivated);
+  STAGE()->on(event::activate, owner, onActivated);
 
   STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
   if (AppInfo::isMobile()) SoftKeyboard::makeRoomIn(*CONTAINER());
-  if (AppInfo::isDesktop()) {
-    STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
-      if (event.code == KeyCodes::getKeyCode("ESC")) exitGame();
-    });
-  }
+  if (AppInfo::isDesktop()) onKeyDown("ESC", exitGame);
 
+  // On desktops, F1 is the back key. Android's own back key has the same code.
   const bool hasBackKey = AppInfo::isDesktop() || AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
-  if (hasBackKey) {
-    STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
-      // Android's back key has the same code as F1.
-      if (event.code == KeyCodes::getKeyCode("F1")) onBack();
-    });
-  }
+  if (hasBackKey) onKeyDown("F1", onBack);
 }
 
 void Droskans::listenToServer() {
@@ -321,8 +337,8 @@ void Droskans::listenToServer() {
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
-  // While the player is being logged in again, doConnectionClosed() reports nothing. End that state
-  // if the server stops responding, so that the player learns of the lost connection.
+  // `silence` is dispatched before the game disconnects from a server that has stopped responding.
+  // End a relog first, because doConnectionClosed() wouldn't show an error during a relog.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, onDataUpdate);
 }
@@ -428,13 +444,13 @@ void Droskans::onKeyUp(int code) {
   if (player->admin()) openStaffWindow(code, *player);
 
   MenuScreen* menu = PROJECT()->menuScreen();
-  const bool wantsToLogOut = code == KeyCodes::getKeyCode("F9");
-  if (!wantsToLogOut || !menu || !mayLogOut(*player)) return;
+  const bool isLogOutKey = code == KeyCodes::getKeyCode("F9");
+  if (!isLogOutKey || !menu || !mayLogOut(*player)) return;
 
-  // During a battle, F9 only acts as the back key, so that players don't lose the battle by
-  // mistake. The opening tutorial ignores the back key, so F9 always logs out there.
-  const bool inTutorial = !player->railManager()->tutorialComplete();
-  if (menu->battleScreen() && !inTutorial)
+  // Logging out during a battle would lose it, so F9 only acts as the back key there. The opening
+  // tutorial ignores the back key, so F9 always logs out there.
+  const bool couldLoseBattle = menu->battleScreen() && !isInTutorial(*player);
+  if (couldLoseBattle)
     onBack();
   else
     menu->doLogout();
@@ -445,7 +461,7 @@ void Droskans::onKeyUp(int code) {
 void Droskans::onBack() {
   const bool inTransition = !CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty();
   const Character* player = loggedInPlayer();
-  const bool inTutorial = player && !player->railManager()->tutorialComplete();
+  const bool inTutorial = player && isInTutorial(*player);
   if (inTransition || inTutorial) return;
 
   const bool closedWindow = DialogManager::goBack();

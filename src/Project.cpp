@@ -45,33 +45,43 @@
 #include "ui/utility/Memory.h"
 #include "ui/utility/TransitionScreen.h"
 
+// Whether the content host accepts this version of the game. The check fails if the file with the
+// accepted versions can't be loaded or is malformed.
+enum class VersionCheck { accepted, rejected, failed };
+
 namespace {
 
-// Returns whether the file lists this version for the current platform, or nullopt if the file is
-// malformed.
-std::optional<bool> listsThisVersion(const std::string& file) {
+// Checks whether the file lists this version for the current platform.
+VersionCheck findThisVersion(const std::string& file) {
   pugi::xml_document document;
   constexpr unsigned options = pugi::parse_default | pugi::parse_wnorm_attribute;
   const bool isXml = document.load_buffer(file.data(), file.size(), options);
   const pugi::xml_node root = document.document_element();
-  if (!isXml || !root.child("version")) return std::nullopt;
+  if (!isXml || !root.child("version")) return VersionCheck::failed;
 
   for (const auto& version : root.children("version")) {
     if (AppInfo::getVersion() != version.attribute("id").value()) continue;
     for (int platform : AppInfo::getPlatformTypes(version.attribute("platforms").value())) {
-      if (platform == AppInfo::platform()) return true;
+      if (platform == AppInfo::platform()) return VersionCheck::accepted;
     }
   }
-  return false;
+  return VersionCheck::rejected;
 }
 
-// Returns whether the file names the build that the web page has launched, or nullopt if the file
-// is empty.
-std::optional<bool> isLaunchedBuild(const std::string& file) {
+// Checks whether the file names the build that the web page has launched.
+VersionCheck compareWithLaunchedBuild(const std::string& file) {
   constexpr std::string_view blanks = " \r\n\t\uFEFF";  // whitespace and byte order mark
   const std::string_view version = trimmed(file, blanks);
-  if (version.empty()) return std::nullopt;
-  return sameIgnoringCase(version, trimmed(AppInfo::swfVersion(), blanks));
+  if (version.empty()) return VersionCheck::failed;
+
+  const std::string_view launched = trimmed(AppInfo::swfVersion(), blanks);
+  return sameIgnoringCase(version, launched) ? VersionCheck::accepted : VersionCheck::rejected;
+}
+
+// Shows that the server can't be reached. Call this only without a connection.
+void reportUnreachable() {
+  DialogManager::hideLoading();
+  ServerPlugin::disconnect();  // dispatches event::unreachable, which shows the error
 }
 
 // Shows an error in front of the login background, because no screen is open yet.
@@ -94,6 +104,19 @@ void trackLogin() {
   GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
+}
+
+// Returns how much the login window darkens the background, from 0 to 1. The window may still be
+// fading in.
+double darknessOf(const DisplayObject& loginWindow) {
+  return loginWindow.alpha() * Backdrop().alpha;
+}
+
+// Starts the services that need to know the player.
+void startServices(const Character& player) {
+  if (!player.friends().empty()) FriendDALC::doFriendLogin();
+  Purchase::instance().init();
+  Fabric::setUserID(player.playerID());
 }
 
 // Shows staff members the problems in the game data and the warnings of the server, if any.
@@ -141,31 +164,36 @@ void Project::showTitle() {
 
 void Project::doCheckVersion() {
   if (AppInfo::isMobile())
-    checkVersionFile(AppInfo::getVersionURL(), listsThisVersion, ErrorCode::VERSION);
+    checkVersionFile(AppInfo::getVersionURL(), findThisVersion, ErrorCode::VERSION);
   else if (AppInfo::isWeb() && AppInfo::platform() != AppInfo::PLATFORM_LOCAL)
-    checkVersionFile(AppInfo::getSwfVersionURL(), isLaunchedBuild, ErrorCode::SWF_VERSION);
+    checkVersionFile(AppInfo::getSwfVersionURL(), compareWithLaunchedBuild, ErrorCode::SWF_VERSION);
   else
     doConnect();
 }
 
 void Project::checkVersionFile(const std::string& address,
-                               std::optional<bool> (*accepts)(const std::string& file), int error) {
+                               VersionCheck (*check)(const std::string& file), int error) {
   DialogManager::showLoading();
   const auto onReply = [=, this](const WebReply& reply) {
-    onVersionChecked(reply.ok() ? accepts(reply.body) : std::nullopt, error);
+    onVersionChecked(reply.ok() ? check(reply.body) : VersionCheck::failed, error);
   };
   WebRequest::get(Util::cacheBreak(address), this, onReply, {.service = true});
 }
 
-// `accepted` is nullopt if the version couldn't be checked. `error` is shown if it isn't accepted.
-void Project::onVersionChecked(std::optional<bool> accepted, int error) {
-  if (accepted == true) return doConnect();
-
-  DialogManager::hideLoading();
-  if (accepted == false)
-    showLoginError(error);
-  else
-    ServerPlugin::disconnect();  // reports that the server can't be reached
+// `error` is shown if the version is rejected.
+void Project::onVersionChecked(VersionCheck result, int error) {
+  switch (result) {
+    case VersionCheck::accepted:
+      doConnect();
+      break;
+    case VersionCheck::rejected:
+      DialogManager::hideLoading();
+      showLoginError(error);
+      break;
+    case VersionCheck::failed:
+      reportUnreachable();
+      break;
+  }
 }
 
 void Project::doConnect() {
@@ -175,10 +203,10 @@ void Project::doConnect() {
 }
 
 void Project::onConnected(ConnectionResponseEvent& response) {
-  if (response.successful) return doLibraryLogin();
-
-  DialogManager::hideLoading();
-  ServerPlugin::disconnect();  // reports that the server can't be reached
+  if (response.successful)
+    doLibraryLogin();
+  else
+    reportUnreachable();
 }
 
 void Project::doLibraryLogin() {
@@ -246,20 +274,26 @@ void Project::doLinkPlatform() {
   const std::string id = std::exchange(socialID_, {});
   const auto request = CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK);
 
-  const auto onLinked = [this, id](DALCEvent& reply) {
-    // If both accounts have a character, the player chooses between them first.
-    const auto logIn = [this] { doLoginPlatform(); };
-    const bool playerChooses =
-        CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, logIn);
-    if (!playerChooses) logIn();
-  };
-  const auto onFailed = [this](DALCEvent& reply) {
-    if (const auto dialog = showLoginError(reply.error()))
-      dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
-    else
-      doLogin();
-  };
+  const auto onLinked = [this, id](DALCEvent& reply) { onPlatformLinked(reply.esob, id); };
+  const auto onFailed = [this](DALCEvent& reply) { onLinkFailed(reply.error()); };
   ask(request, this, onLinked, {.keepLoading = true, .showError = false, .failed = onFailed});
+}
+
+// Logs in. If both accounts have a character, the player chooses between them first.
+void Project::onPlatformLinked(const ServerObject& answer, const std::string& linkID) {
+  const auto logIn = [this] { doLoginPlatform(); };
+  const bool playerChooses =
+      CharacterSelectWindow::offer(answer, linkID, socialToken_, this, logIn);
+  if (!playerChooses) logIn();
+}
+
+// Logs in without the link, once the player has closed the error message.
+void Project::onLinkFailed(int error) {
+  const auto dialog = showLoginError(error);
+  if (dialog)
+    dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+  else
+    doLogin();
 }
 
 void Project::failLogin(int code) {
@@ -341,22 +375,18 @@ void Project::setCharacter(const Ref<Character>& character) {
   trackLogin();
 
   openMenu();
-  if (!character->friends().empty()) FriendDALC::doFriendLogin();
-  Purchase::instance().init();
-  Fabric::setUserID(character->playerID());
+  startServices(*character);
   showStaffWarnings(*character);
   AudioManager::unpauseMusic();
 }
 
 // Replaces the login windows with the main screen.
 void Project::openMenu() {
-  // The login window, which may still be fading in, darkens the background. Continue with the same
-  // brightness when the window disappears.
+  // Without a main screen, the container can only contain login windows.
   const bool hasLoginWindow = !menuScreen_ && !container_->empty();
-  const double windowAlpha = hasLoginWindow ? container_->at(0)->alpha() : 0;
-  const double darkness = windowAlpha * Backdrop().alpha;
+  const double darkness = hasLoginWindow ? darknessOf(*container_->at(0)) : 0;
   clear();
-  showLoginBackground(1 - darkness);
+  showLoginBackground(1 - darkness);  // keeps its brightness when the login window disappears
 
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
@@ -397,13 +427,18 @@ void Project::onMenuClosed() {
   Character::setCurrent(nullptr);
   character_ = nullptr;
 
-  if (!relog) return showEmailLogin();
+  if (relog)
+    logInAgain();
+  else
+    showEmailLogin();
+}
 
+void Project::logInAgain() {
   if (ServerPlugin::engine().connected())
     doLogin();
   else
     doConnect();
-  relog = false;
+  relog = false;  // from now on, a lost connection is reported again
 }
 
 void Project::hide() { container_->detach(); }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,6 +12,7 @@ class GameNotification;
 class LoginResponseEvent;
 class MenuScreen;
 class ServerObject;
+enum class VersionCheck;
 
 // Controls a session: shows the title screen, checks the version, connects, loads the game data,
 // logs the player in and opens the main screen. Owns the player's record until the connection
@@ -60,16 +60,18 @@ class Project : public GameSprite {
 
   void showTitle();
   void doCheckVersion();
-  // `accepts` returns nullopt for a malformed file, which is treated like a failed connection.
-  void checkVersionFile(const std::string& address,
-                        std::optional<bool> (*accepts)(const std::string& file), int error);
-  void onVersionChecked(std::optional<bool> accepted, int error);
+  // Downloads a file and passes it to `check`. Shows `error` if this version is rejected.
+  void checkVersionFile(const std::string& address, VersionCheck (*check)(const std::string& file),
+                        int error);
+  void onVersionChecked(VersionCheck result, int error);
   void doConnect();
   void onConnected(ConnectionResponseEvent& response);
   void doLibraryLogin();
   void onLibraryLogin(LoginResponseEvent& event);
   void parseData(const ServerObject& answer);
   void build(const ServerObject& data);
+  void onPlatformLinked(const ServerObject& answer, const std::string& linkID);
+  void onLinkFailed(int error);
   void failLogin(int code);
   void doLogin();
   void showEmailLogin();
@@ -79,6 +81,7 @@ class Project : public GameSprite {
   void clear();
   void showLoginBackground(double alpha = 1);
   void onMenuClosed();
+  void logInAgain();
 
   const bool startsWithTitle_;
   std::string socialID_, socialToken_;
