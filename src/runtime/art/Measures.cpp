@@ -104,7 +104,7 @@ Measures Measures::of(const std::string& svg) {
   Sketch sketch = sketchOf(shape, roughBox);
   measures.time = threadMilliseconds() - began;
 
-  // The first sketch shows where the box is too large. If it is, draw the final sketch again.
+  // The first sketch shows where the box is too large. If it is, draw the sketch again.
   measures.box = tightened(roughBox, sketch);
   if (measures.box != roughBox) sketch = sketchOf(shape, measures.box);
   measures.sketch = std::move(sketch.picture);
