@@ -35,6 +35,12 @@ std::vector<int> uidsOf(const PetList& pets) {
   return uids;
 }
 
+void trackSelection(const ZoneNodeRef& node) {
+  GameAnalytics::trackOnce(node.deltadnaSelectEvent());
+  const bool isLowOnEnergy = player().energy() <= VariableBook::lowEnergy();
+  if (isLowOnEnergy) GameAnalytics::trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
+}
+
 }  // namespace
 
 const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
@@ -104,12 +110,14 @@ bool RevampedPreBattleSelectContent::checkEventTeam() const {
   }
 
   // A boss fills one of the slots, but members() doesn't contain it.
-  const int size = VariableBook::petTeamSize();
-  const int ownPets = place_.hasBoss ? size - 1 : size;
+  const int teamSize = VariableBook::petTeamSize();
+  const int ownPets = place_.hasBoss ? teamSize - 1 : teamSize;
   if (std::ssize(members()) >= ownPets) return true;
-  DialogManager::showMessage(
-      LangBook::lookupString("battle", "hero_title"),
-      LangBook::lookupString("battle", "hero_arena_team", Util::intToNumberString(size)));
+
+  // The message counts the boss, too.
+  const std::string size = Util::intToNumberString(teamSize);
+  DialogManager::showMessage(LangBook::lookupString("battle", "hero_title"),
+                             LangBook::lookupString("battle", "hero_arena_team", size));
   return false;
 }
 
@@ -134,17 +142,19 @@ void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
 }
 
 void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
-  if (!nodeBattle_ || !player().zones()->nodeIsUnlocked(node_))
+  const bool isUnlocked = nodeBattle_ && player().zones()->nodeIsUnlocked(node_);
+  if (!isUnlocked)
     return DialogManager::showError(LangBook::lookupString("battle", "hero_eligible"));
-  GameAnalytics::trackOnce(node_->deltadnaSelectEvent());
-  if (player().energy() <= VariableBook::lowEnergy())
-    GameAnalytics::trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
 
-  if (player().energy() < node_->energy()) {
+  trackSelection(*node_);
+  if (player().energy() < node_->energy())
     DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_ENERGY);
-    return;
-  }
+  else
+    tellStoryAndEnter();
+}
 
+// Enters the campaign battle, after its conversation if the player hasn't seen it yet.
+void RevampedPreBattleSelectContent::tellStoryAndEnter() {
   const Record<DialogRef>& story = nodeBattle_->dialogEnter();
   const bool tellsStory = story && !story->shown() && !story->frames().empty();
   if (tellsStory) {
@@ -174,20 +184,24 @@ void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
       {.keepLoading = true});
 }
 
-// Shows the event's opponents, even if the event has just ended.
 void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
-  const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
-  Record<EventInfoRef> occurrence = entered ? entered->eventInfoRef() : nullptr;
-  if (!occurrence) occurrence = EventInfoBook::getCurrentEventInfoRef(place_.eventType);
+  const Record<EventInfoRef> event = arenaEvent();
   const Arena arena = ArenaPlayerInfo::fromEsob(savedTeam);
-  if (!occurrence || !arena) {
-    window_.close();
+  if (!event || !arena) {
+    window_.close();  // forfeits the player's entry
     return DialogManager::showError(LangBook::lookupString("general", "event_error"));
   }
 
-  // Don't call close(), because that would forfeit the player's entry.
-  window_.remove();
-  DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
+  window_.remove();  // keeps the entry
+  DialogManager::showDialog(openers().opponentSelect(event, arena));
+}
+
+// Returns the event that the player has entered, even if it has just ended. If it is unknown,
+// returns the current event, or null if there is none.
+Record<EventInfoRef> RevampedPreBattleSelectContent::arenaEvent() const {
+  const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
+  const Record<EventInfoRef> event = entered ? entered->eventInfoRef() : nullptr;
+  return event ? event : EventInfoBook::getCurrentEventInfoRef(place_.eventType);
 }
 
 // Saves a defence team, and closes the window.

@@ -84,6 +84,12 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
 // The boss of a team isn't one of the player's own pets.
 bool isBoss(const PetData& pet) { return pet.uid() == 0; }
 
+// Loads the picture that is shown while the player drags a pet. The roster uses a smaller one.
+void preloadLargePicture(const PetPortrait& portrait) {
+  const auto look = portrait.petData()->getDisplay();
+  if (look) AssetLoader::getDisplayAsset(look->thumbnail());
+}
+
 // Completes the last steps of the tutorial, which lead from the campaign to this window and ask the
 // player to change the team. Then hides the tutorial's guide.
 void finishTutorial() {
@@ -111,21 +117,16 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
       place_(placeAt(location)),
       node_(std::move(node)),
       battle_(std::move(battle)) {
-  if (const auto* arena = dynamic_cast<const ArenaBattleRef*>(battle_.get()))
-    arena_ = arena->playerInfo();
-  if (node_) nodeBattle_ = node_->getCurrentBattleRef(player().zones()->wins(*node_));
-
+  findBattle();
   Art::fill(*this, "RevampedPreBattleSelectContent");
   box_ = child("area").bounds(this);
   fightIcon().on(event::click, this, &RevampedPreBattleSelectContent::onMainButton);
   showScene();
   showNote();
-  const char* hint = place_.rests ? "prebattle_arena" : "prebattle_drag_drop";
-  child<TextField>("hintTxt").setText(LangBook::lookupString("battle", hint));
+  showHint();
 
   createRoster();
-  const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());
-  makeSlots(sized ? sized->teamSize() : VariableBook::petTeamSize());
+  makeSlots();
   // The player chooses a new arena team for each fight, so those slots stay empty.
   if (arena_)
     applyCooldowns();
@@ -133,6 +134,18 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
     loadTeam();
   setSort(place_.rests ? SORT_COOLDOWN : SORT_POWERLEVEL);
   player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(KEEP_PLACE); });
+}
+
+// Looks up the player's state in the arena, or the next battle of the campaign's node.
+void RevampedPreBattleSelectContent::findBattle() {
+  if (const auto* arena = dynamic_cast<const ArenaBattleRef*>(battle_.get()))
+    arena_ = arena->playerInfo();
+  if (node_) nodeBattle_ = node_->getCurrentBattleRef(player().zones()->wins(*node_));
+}
+
+void RevampedPreBattleSelectContent::showHint() {
+  const char* hint = place_.rests ? "prebattle_arena" : "prebattle_drag_drop";
+  child<TextField>("hintTxt").setText(LangBook::lookupString("battle", hint));
 }
 
 void RevampedPreBattleSelectContent::onMainButton() {
@@ -192,7 +205,9 @@ void RevampedPreBattleSelectContent::showEnemies(const std::vector<Record<PetRef
 }
 
 // Creates the empty slots of the team. Large teams consist of several groups.
-void RevampedPreBattleSelectContent::makeSlots(int count) {
+void RevampedPreBattleSelectContent::makeSlots() {
+  const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());
+  const int count = sized ? sized->teamSize() : VariableBook::petTeamSize();
   for (int i = 0; i < count; ++i) {
     Slot& slot = *slots_.emplace_back(make<Slot>());
     slot.name = "slot" + std::to_string(i + 1);
@@ -222,18 +237,23 @@ void RevampedPreBattleSelectContent::pageSlots() {
   pages.setVisible(true);
   DisplayObject& area = pages.child("placeholderSlots");
   const double pitch = area.width() / group;
+  fitSlotsInto(pitch);
+
+  RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
+  // Don't scroll the list when the player swipes, because a swipe drags a pet instead.
+  constexpr DisplayObject* noSwipeArea = nullptr;
+  list.scrollBar().listenForSwipe(noSwipeArea, ScrollBar::HORIZONTAL);
+  list.on(event::scroll, this, [this, &list, group] { showPageNumber(list, group); });
+  list.setRows({slots_.begin(), slots_.end()});
+  list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
+}
+
+// Shrinks the slots if necessary, so that their distance can be `pitch`.
+void RevampedPreBattleSelectContent::fitSlotsInto(double pitch) {
   for (const Ref<Slot>& slot : slots_) {
     const double fittingScale = (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width();
     slot->setScale(std::min(slotScale, fittingScale));
   }
-
-  RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
-  // No object scrolls the list when it is swiped, because a swipe drags a pet instead.
-  DisplayObject* const nothing = nullptr;
-  list.scrollBar().listenForSwipe(nothing, ScrollBar::HORIZONTAL);
-  list.on(event::scroll, this, [this, &list, group] { showPageNumber(list, group); });
-  list.setRows({slots_.begin(), slots_.end()});
-  list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
 
 void RevampedPreBattleSelectContent::showPageNumber(RowList& list, int slotsPerPage) {
@@ -357,45 +377,49 @@ bool RevampedPreBattleSelectContent::mayJoin(const PetData& pet, const PetData* 
 // portrait, or null if the slot is empty.
 void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
                                                  const std::function<PetPortrait*()>& portrait) {
-  holder.on(event::click, this, [=, this] {
-    if (portrait()) onPetClick(*portrait());
+  holder.on(event::click, this, [this, portrait] {
+    if (PetPortrait* clicked = portrait()) onPetClick(*clicked);
   });
-  // Preload the large picture that is shown while dragging. The roster uses a smaller one.
-  holder.on(event::press, this, [=] {
-    const auto look = portrait() ? portrait()->petData()->getDisplay() : nullptr;
-    if (look) AssetLoader::getDisplayAsset(look->thumbnail());
+  holder.on(event::press, this, [portrait] {
+    if (const PetPortrait* pressed = portrait()) preloadLargePicture(*pressed);
   });
 
-  const auto copy = [=, this]() -> Ref<DisplayObject> {
-    if (!portrait()) return nullptr;
-    return preparePortrait(
-        make<PetPortrait>(portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
+  const auto copy = [this, portrait]() -> Ref<DisplayObject> {
+    const PetPortrait* dragged = portrait();
+    if (!dragged) return nullptr;
+    const PetPortraitOptions look{.followUpdates = false};
+    return preparePortrait(make<PetPortrait>(dragged->petData(), look));
   };
-  const auto dropped = [=, this](Point at) {
-    if (portrait()) drop(Ref(portrait()->petData()), at);
+  const auto dropped = [this, portrait](Point at) {
+    if (const PetPortrait* moved = portrait()) drop(Ref(moved->petData()), at);
   };
   Util::makeDraggable(&holder, {.copy = copy, .dropped = dropped});
 }
 
-// Puts a pet into the slot on which the player has dropped it. If it already had a slot, the two
-// pets change places. A member that is dropped elsewhere leaves the team, and a pet of the roster
-// on which it is dropped takes its slot.
+// Called when the player has dropped a pet. A member of the team that isn't dropped on a slot
+// leaves the team, and a pet of the roster on which it is dropped takes its slot.
 void RevampedPreBattleSelectContent::drop(const Ref<PetData>& pet, Point at) {
-  const auto target =
-      std::ranges::find_if(slots_, [at](const Ref<Slot>& slot) { return Util::liesOn(at, *slot); });
-  const auto oldPlace = std::ranges::find(team_, pet);
-  const bool isOnSlot = target != slots_.end();
-  const bool isMember = oldPlace != team_.end();
-  if (!isOnSlot && !isMember) return;
-
-  if (isOnSlot) {
-    Ref<PetData>& newPlace = team_[target - slots_.begin()];
-    if (newPlace == pet) return;
-    if (isMember) *oldPlace = newPlace;
-    newPlace = pet;
-  } else {
-    *oldPlace = successorAt(at, *pet);
+  const auto slot =
+      std::ranges::find_if(slots_, [at](const Ref<Slot>& each) { return Util::liesOn(at, *each); });
+  if (slot != slots_.end()) {
+    putIntoSlot(pet, slot - slots_.begin());
+    return;
   }
+
+  const auto member = std::ranges::find(team_, pet);
+  if (member == team_.end()) return;
+  *member = successorAt(at, *pet);
+  onTeamChanged();
+}
+
+// Puts a pet into a slot. If it already had another one, the two pets change places.
+void RevampedPreBattleSelectContent::putIntoSlot(const Ref<PetData>& pet, int slot) {
+  const Ref<PetData> previous = team_[slot];
+  if (previous == pet) return;
+
+  const auto oldPlace = std::ranges::find(team_, pet);
+  if (oldPlace != team_.end()) *oldPlace = previous;
+  team_[slot] = pet;
   onTeamChanged();
 }
 

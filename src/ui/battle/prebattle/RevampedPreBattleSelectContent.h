@@ -80,13 +80,16 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   // Whether the roster scrolls to its start when its pets change.
   enum RosterPlace { SCROLL_TO_START, KEEP_PLACE };
 
+  void findBattle();
   void onMainButton();
   void createRoster();
+  void showHint();
   void showScene();
   Ref<Asset> sceneryPicture() const;
   void showNote();
-  void makeSlots(int count);
+  void makeSlots();
   void pageSlots();
+  void fitSlotsInto(double pitch);
   void showSlotsInRow();
   void showPageNumber(RowList& list, int slotsPerPage);
   void applyCooldowns();
@@ -102,6 +105,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   bool mayJoin(const PetData& pet, const PetData* leaving = nullptr) const;
   void leadWithBoss(PetList pets);
   void drop(const Ref<PetData>& pet, Point at);
+  void putIntoSlot(const Ref<PetData>& pet, int slot);
   Ref<PetData> successorAt(Point at, const PetData& leaving) const;
   void onTeamChanged();
   void onPetClick(PetPortrait& portrait);
@@ -113,9 +117,11 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   bool checkEventTeam() const;
   void doTeamReady(DALCEvent& reply);
   void doZoneFight(const ServerObject&);
+  void tellStoryAndEnter();
   void doPvPFight(const ServerObject& savedTeam);
   void doEventFight(const ServerObject&);
   void doArenaOpponentSelect(const ServerObject& savedTeam);
+  Record<EventInfoRef> arenaEvent() const;
   void doSaveAndClose();
 
   Window& window_;

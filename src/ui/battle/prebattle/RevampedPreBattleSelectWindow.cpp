@@ -40,21 +40,27 @@ RevampedPreBattleSelectWindow::RevampedPreBattleSelectWindow(Location location,
                                                              Record<BattleRef> battle)
     : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
                           .title = LangBook::lookupString("battle", "prebattle_select")}}) {
+  // The window opens with its first tab, which shows all pets.
   Droskans::SAVE_STATE().setPetSelectFilter(Roster::FILTER_ALL);
   const auto editor = make<RevampedPreBattleSelectContent>(*this, location, node, battle);
   editor_ = editor;
+  addTabs(editor);
 
-  // All tabs show the same editor. They only change its filter.
+  const auto enemies = enemiesOf(node.get(), battle.get());
+  if (!enemies.empty()) editor->showEnemies(enemies);
+}
+
+// Adds a tab for all pets, and one for each element. All tabs show the same editor. They only
+// change its filter.
+void RevampedPreBattleSelectWindow::addTabs(const Ref<RevampedPreBattleSelectContent>& editor) {
   const PetTypeIconTabs::Types types = PetTypeIconTabs::allAndEach();
   for (const Record<PetTypeRef>& type : types)
     filters_.push_back(Roster::filterFor(type ? type->link() : ""));
+
   std::vector<TabContent> tabs;
   for (const Ref<RevampedTab>& tab : PetTypeIconTabs::generateTabs(types))
     tabs.push_back({tab, editor});
   setAllTabs(std::move(tabs));
-
-  const auto enemies = enemiesOf(node.get(), battle.get());
-  if (!enemies.empty()) editor->showEnemies(enemies);
 }
 
 void RevampedPreBattleSelectWindow::setCustomEnemiesList(const PetList& pets) {

@@ -36,6 +36,8 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
   void closeWindow() override;
 
  private:
+  void addTabs(const Ref<RevampedPreBattleSelectContent>& editor);
+
   std::vector<int> filters_;  // roster filter of each tab
   RevampedPreBattleSelectContent* editor_;
 };

@@ -71,15 +71,18 @@ void RevampedVictoryWindow::showBanner(const VictoryBanner& look, VictoryPetsTil
 
 // Makes the buttons ignore clicks for some time. During the tutorial, they still look enabled.
 void RevampedVictoryWindow::blockButtonsFor(double seconds) {
+  canComplete_ = false;
   if (player().railManager()->tutorialComplete()) {
     for (const char* button : {"homeBtn", "nextBtn"}) Util::disableButton(&child(button));
   }
-  canComplete_ = false;
-  Loop::later(seconds, this, [this] {
-    const bool isClosing = disabled();  // the back key works even now
-    canComplete_ = !isClosing;
-    for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button));
-  });
+  Loop::later(seconds, this, [this] { unblockButtons(); });
+}
+
+void RevampedVictoryWindow::unblockButtons() {
+  for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button));
+  // The player may already have closed the window with the back key, which is never blocked.
+  const bool isClosing = disabled();
+  if (!isClosing) canComplete_ = true;
 }
 
 void RevampedVictoryWindow::showLoot(const ItemList& items) {

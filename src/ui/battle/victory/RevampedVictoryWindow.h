@@ -24,4 +24,5 @@ class RevampedVictoryWindow : public ResultWindow {
   void showBanner(const VictoryBanner& banner, VictoryPetsTile& pets);
   void showLoot(const ItemList& items);
   void blockButtonsFor(double seconds);
+  void unblockButtons();
 };

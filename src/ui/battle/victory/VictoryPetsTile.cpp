@@ -25,6 +25,12 @@ namespace {
 
 int levelCap(const PetData& pet) { return PetUpgrades::levelCap(*Character::current(), pet); }
 
+// Returns the experience that the pet needs to reach its highest level.
+int expToCap(const PetData& pet) {
+  const int cap = levelCap(pet);
+  return pet.level() < cap ? PetRef::getExpFromLevel(cap) - pet.exp() : 0;
+}
+
 void applyExp(DALCEvent& reply) {
   if (Character* player = Character::current()) PetUpgrades::applyExperience(*player, reply.esob);
 }
@@ -110,6 +116,18 @@ namespace {
 
 constexpr double SLIDE_SECONDS = 0.5;
 
+// Returns the scale of the tiles in a group. Larger groups need smaller tiles.
+double scaleInGroupOf(int count) {
+  switch (count) {
+    case 4:
+      return 0.9;
+    case 5:
+      return 0.8;
+    default:
+      return 1;
+  }
+}
+
 // Slides a tile in from the right, and then shows its new experience.
 void slideIn(VictoryPetTile& tile, double x, double delay) {
   constexpr double TILE_OFFSET = 300;
@@ -137,33 +155,37 @@ VictoryPetsTile::~VictoryPetsTile() = default;
 // Divides the experience among the pets, and sends the result to the server.
 void VictoryPetsTile::autoAssignExp(const std::vector<Ref<PetData>>& team) {
   std::vector<int> needs;
-  for (const auto& pet : team) {
-    const int cap = levelCap(*pet);
-    needs.push_back(pet->level() < cap ? PetRef::getExpFromLevel(cap) - pet->exp() : 0);
-  }
+  for (const auto& pet : team) needs.push_back(expToCap(*pet));
   const std::vector<int> shares = splitExp(expRemaining_, needs);
 
-  // expRemaining_ is only shown in the loot. The player's record changes when the server answers.
   std::vector<PetExp> gifts;
   for (std::size_t i = 0; i < team.size(); ++i) {
     if (shares[i]) gifts.push_back({team[i]->uid(), shares[i]});
+    // This is only shown in the loot. The player's record changes when the server answers.
     expRemaining_ -= shares[i];
   }
+
   if (gifts.empty()) return onResults();
   // Show the pets even if the server rejects the request.
   ask(PetDALC::doUseExpPets(gifts), this, &VictoryPetsTile::onResults,
       {.apply = [](DALCEvent& reply) { applyExp(reply); }, .failed = [this] { onResults(); }});
 }
 
-// Called when the pets have their new experience. The tiles still show the old levels.
+// Called when the pets have their new experience. They appear after the banner.
 void VictoryPetsTile::onResults() {
-  for (const auto& tile : waiting_) {
-    const auto& pet = tile->petData();
-    for (const auto& skill : pet->petRef()->getLevelSkills(tile->shownLevel() + 1, pet->level()))
-      learned_.push_back({skill, pet});
-  }
+  findLearnedSkills();
   petsHaveExp_ = true;
   if (bannerHasAppeared_) showPets();
+}
+
+// Compares the new levels of the pets with the old ones, which the tiles still show.
+void VictoryPetsTile::findLearnedSkills() {
+  for (const auto& tile : waiting_) {
+    const auto& pet = tile->petData();
+    const int firstNewLevel = tile->shownLevel() + 1;
+    for (const auto& skill : pet->petRef()->getLevelSkills(firstNewLevel, pet->level()))
+      learned_.push_back({skill, pet});
+  }
 }
 
 void VictoryPetsTile::tweenComplete() {
@@ -186,9 +208,7 @@ void VictoryPetsTile::showNextGroup() {
   for (int i = 0; i < count; ++i) {
     VictoryPetTile& tile = add(waiting_.front());
     waiting_.pop_front();
-    // Larger groups need smaller tiles.
-    if (count == 4) tile.setScale(0.9);
-    if (count == 5) tile.setScale(0.8);
+    tile.setScale(scaleInGroupOf(count));
     const double x = (i + 0.5) * span / count - span / 2;
     slideIn(tile, x, pause * i);
   }

@@ -25,6 +25,7 @@ class VictoryPetsTile : public GameSprite {
  private:
   void autoAssignExp(const std::vector<Ref<PetData>>& team);
   void onResults();
+  void findLearnedSkills();
   void showPets();
   void showNextGroup();
   void showNextSkill();
