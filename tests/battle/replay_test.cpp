@@ -1035,9 +1035,9 @@ TEST_F(Stadium, PreRenderedEffectRemovesItself) {
   BattlePet& target = enemyPet(SECOND);
   const EffectOptions options{.preRender = true};
 
-  // The effect adds itself to the field, which owns it from now on.
+  // The field owns the effect from now on.
   const Weak<BattleTypeFX> effect =
-      make<BattleTypeFX>(SkillBook::lookupFX(0), &target, target.position(), options);
+      BattleTypeFX::playOver(target, SkillBook::lookupFX(0), target.position(), options);
   game.wait(600);
   EXPECT_TRUE(effect) << "the effect is playing";
 

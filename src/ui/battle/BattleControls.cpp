@@ -205,16 +205,20 @@ void BattleScreen::recoverFromMissingVictoryWindow() {
 void BattleScreen::showPauseWindow() {
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
   window->on(event::close, this, &BattleScreen::updateChat);
+  addQuitButton(*window);
+  DialogManager::showDialog(window);
+}
 
-  // The window has no button to quit the battle, so the support button becomes one.
-  StateButton* quit = &window->optionsWindow().supportBtn();
+// Lets the player quit the battle in the window with the settings. During a battle, its support
+// button is a red button without a function of its own.
+void BattleScreen::addQuitButton(RevampedOptionsWindow& window) {
+  StateButton* quit = &window.optionsWindow().supportBtn();
   Util::setButtonText(*quit, "Quit");
   Util::enableButton(quit, !isInOpeningTutorial());
-  quit->on(event::click, this, [this, window = window.get()] {
+  quit->on(event::click, this, [this, &window] {
     askToQuit();
-    window->remove();
+    window.remove();
   });
-  DialogManager::showDialog(window);
 }
 
 void BattleScreen::askToQuit() {

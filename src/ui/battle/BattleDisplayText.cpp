@@ -52,23 +52,40 @@ BattleDisplayText::BattleDisplayText(const std::string& text, const std::string&
 
 void BattleDisplayText::display() {
   setVisible(true);
-  setScale(POP_SCALE * look_.scale);
+  moveAtRandom();
+  startWhite();
+  popUp();
+  riseAndFade();
+}
+
+// Moves the text to a random place within its `spread`.
+void BattleDisplayText::moveAtRandom() {
   const double reach = look_.spread / 2;
-  setPosition(Util::randomNumber(x() - reach, x() + reach),
-              Util::randomNumber(y() - reach, y() + reach));
+  const double newX = Util::randomNumber(x() - reach, x() + reach);
+  const double newY = Util::randomNumber(y() - reach, y() + reach);
+  setPosition(newX, newY);
+}
 
-  // Show white letters for a moment. Util::flash() would also turn the outline white, which would
-  // make the text unreadable.
+// Shows white letters for a moment. Util::flash() would also turn the outline white, which would
+// make the text unreadable.
+void BattleDisplayText::startWhite() {
   Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
+}
 
-  // Shrink during the first half second.
-  Tween::value(this, POP_SCALE, REST_SCALE, 0.5, [this](double size) { resize(size); },
+// Enlarges the text, and lets it shrink to its normal size.
+void BattleDisplayText::popUp() {
+  constexpr double seconds = 0.5;
+  setScale(POP_SCALE * look_.scale);
+  Tween::value(this, POP_SCALE, REST_SCALE, seconds, [this](double size) { resize(size); },
                {.ease = ease::backInOut});
+}
 
-  // Rise all the time, and fade out during the last third.
+// Lets the text rise all the time, and fade out during the last third.
+void BattleDisplayText::riseAndFade() {
   const double seconds = look_.duration;
   const double fadeSeconds = seconds / 3;
-  animate(this, fadeSeconds, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
+  const double secondsBeforeFade = seconds * 2 / 3;
+  animate(this, fadeSeconds, {.alpha = 0}, {.delay = secondsBeforeFade, .ease = ease::backOut});
   animate(this, seconds, {.y = y() + look_.rise}, {.done = [this] { remove(); }});
 }
 

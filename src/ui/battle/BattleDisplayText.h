@@ -29,6 +29,10 @@ class BattleDisplayText : public GameSprite {
 
  private:
   void display();
+  void moveAtRandom();
+  void startWhite();
+  void popUp();
+  void riseAndFade();
   void resize(double size);
 
   const FloatingText look_;

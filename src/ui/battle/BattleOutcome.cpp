@@ -123,15 +123,22 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
   if (complete_) return;
   complete_ = true;
   GameAnalytics::trackOnce(FIRST_NODE_COMPLETE);
+  stopBattle();
+
+  // The server may not say who has won. If no results follow either, the pause button ends the
+  // battle.
+  if (winner) onWinnerKnown(*winner);
+}
+
+void BattleOutcome::stopBattle() {
   MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
-  // The server may not say who has won. If no results follow either, the pause button ends the
-  // battle.
-  if (!winner) return;
+}
 
-  screen_.battleLog().addText(winner->coloredName() + " is victorious!");
-  defeated_ = !winner->isMe();
+void BattleOutcome::onWinnerKnown(const BattlePlayer& winner) {
+  screen_.battleLog().addText(winner.coloredName() + " is victorious!");
+  defeated_ = !winner.isMe();
   if (defeated_) showDefeat();
   screen_.clearBackListener();
   ServerPlugin::leaveRoom(screen_.room().zoneId, screen_.room().id);
@@ -268,16 +275,23 @@ void BattleOutcome::recordStars(int stars) {
 // Shows a victory window, which divides the experience among the pets.
 RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
   BattleRewards rewards = rewardsOf(*results_);
-  if (expSplit_) rewards.exp = 0;  // an earlier window has already given it to the pets
-  expSplit_ = true;
-
+  rewards.exp = takeExpForPets(rewards.exp);
   const auto window = make<RevampedVictoryWindow>(rewards, screen_.type(), stars);
   DialogManager::showDialog(window);
-  window->letClicksThrough();
-  if (screen_.kind().victory != BattleKind::Victory::arena)
-    Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
+  window->letClicksThrough();  // the player may be clicking on the battlefield
+
+  const bool isArena = screen_.kind().victory == BattleKind::Victory::arena;
+  if (!isArena) Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
   screen_.clearBackListener();
   return *window;
+}
+
+// Returns the experience that a victory window may give to the pets. This is 0 for all windows
+// after the first one.
+int BattleOutcome::takeExpForPets(int exp) {
+  if (expSplit_) return 0;
+  expSplit_ = true;
+  return exp;
 }
 
 void BattleOutcome::onArenaVictoryClose() {

@@ -42,6 +42,8 @@ class BattleOutcome : public Object {
   bool createVictoryScreen(VictoryTiming timing = {});
 
  private:
+  void stopBattle();
+  void onWinnerKnown(const BattlePlayer& winner);
   void showDefeat();
   void onInvalidResults(bool refused);
   void showVictory();
@@ -50,6 +52,7 @@ class BattleOutcome : public Object {
   void recordStars(int stars);
   void completeBattleWithVictoryScreen();
   RevampedVictoryWindow& generateVictoryWindow(int stars);
+  int takeExpForPets(int exp);
   void onArenaVictoryClose();
   void completeAfter(GameSprite& window, Name closed);
 

@@ -33,11 +33,27 @@ namespace {
 constexpr double BAR_ABOVE_HEAD = 10;    // distance from the head to the middle of the health bar
 constexpr double BUBBLE_ABOVE_BAR = 42;  // distance from the health bar to the speech bubble
 constexpr double BUFF_ROW = 92;          // maximum distance from the first buff to the last
+constexpr double HOVER_BRIGHTNESS = 60;
 
 template <class Test>
 BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test) {
   const auto found = std::ranges::find_if(buffs, [&](const auto& buff) { return test(*buff); });
   return found == buffs.end() ? nullptr : found->get();
+}
+
+// Makes the gap between a status bar and the pet's head clickable.
+void fillGapBelow(BattlePetStatusBar& bar) {
+  constexpr double width = 50;
+  constexpr int black = 0;
+  constexpr double invisible = 0;
+  bar.graphics().fill(black, invisible);
+  bar.graphics().rect(-width / 2, 0, width, BAR_ABOVE_HEAD);
+}
+
+// Highlights the whole pet while the pointer is over one of its parts.
+void highlightOnHover(Sprite& part, BattlePet& pet) {
+  part.on(event::over, &pet, [&pet] { Util::offsetColorTransform(&pet, HOVER_BRIGHTNESS); });
+  part.on(event::out, &pet, [&pet] { Util::offsetColorTransform(&pet, 0); });
 }
 
 }  // namespace
@@ -121,15 +137,20 @@ void BattlePet::loadElementArt() {
   AssetLoader::preload({type->getDeathAsset()});
 }
 
-// Also creates the figure and the status bars, because they look different on each side.
 void BattlePet::setBattlePlayer(BattlePlayer& side) {
   if (side_) return;
   side_ = &side;
   name = (isMine() ? "own" : "foe") + std::to_string(index_);
   if (isMine()) preloadSkills();
+  createPartsOfSide();
+}
+
+// Creates the parts that look different on each side, and then places them.
+void BattlePet::createPartsOfSide() {
   child<Clip>("targetIndicator").goStop(isMine() ? 2 : 1);
   updateAsset();
 
+  // From back to front
   createStatusBars();
   Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));
@@ -153,16 +174,12 @@ void BattlePet::preloadSkills() const {
 void BattlePet::createStatusBars() {
   barSmall_ = &add(make<BattlePetStatusBar>(*this, BattlePetStatusBar::SMALL));
   barLarge_ = &add(make<BattlePetStatusBar>(*this, BattlePetStatusBar::LARGE));
-  for (const auto& bar : {barSmall_, barLarge_}) {
-    // An invisible rectangle makes the gap below the bar clickable.
-    bar->graphics().fill(0, 0);
-    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);
-  }
+  fillGapBelow(*barSmall_);
+  fillGapBelow(*barLarge_);
 
-  for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
-    part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
-    part->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
-  }
+  highlightOnHover(*hitbox_, *this);
+  highlightOnHover(*barSmall_, *this);
+  highlightOnHover(*barLarge_, *this);
 }
 
 void BattlePet::fitInto(double width, double height) {
@@ -267,6 +284,7 @@ void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, BuffChange change) {
 }
 
 Ref<BattlePetBuff> BattlePet::removeBuff(int index, BuffChange change) {
+  // Passive buffs stay as long as the pet that caused them is alive.
   const Ref<BattlePetBuff> buff = firstBuff(buffs_, [&](const BattlePetBuff& each) {
     return each.index() == index && !isHeldByLivingPet(each);
   });
@@ -548,16 +566,19 @@ double BattlePet::getAttackLeadIn(const BattlePet& target) const {
 
 void BattlePet::attackTarget(const BattlePet& target) {
   const BattleScreen& screen = *side_->battleScreen();
-  const double offset = (isMine() ? -1 : 1) * VariableBook::attackOffset();
-  const Leap attack{.to = {target.start_.x + offset, target.start_.y},
+  const double distance = VariableBook::attackOffset();
+  const double xBesideTarget = target.start_.x + (isMine() ? -distance : distance);
+  const Leap attack{.to = {xBesideTarget, target.start_.y},
                     .delay = getAttackLeadIn(target),
                     .seconds = getAttackTimeIn(target),
                     .depth = screen.getPetIndexInLayer(target) + 1};
+
+  // These depend on the pet's place, so look them up before it leaves.
   const double secondsBack = getAttackTimeOut(target);
   const int ownDepth = screen.getPetIndexInLayer(*this);
 
   jumping_ = true;
-  leap(attack, [=, this] { strikeAndReturn(secondsBack, ownDepth); });
+  leap(attack, [this, secondsBack, ownDepth] { strikeAndReturn(secondsBack, ownDepth); });
 }
 
 void BattlePet::strikeAndReturn(double seconds, int depth) {
@@ -574,10 +595,13 @@ void BattlePet::strikeAndReturn(double seconds, int depth) {
 
 // Moves the pet to a point, and changes its drawing order halfway. Calls `done` when it arrives.
 void BattlePet::leap(const Leap& path, std::function<void()> done) {
-  const auto stopped = [this] { jumping_ = false; };  // called instead of `done`
+  // A stopped animation doesn't call `done`, so end the attack here.
+  const auto stopped = [this] { jumping_ = false; };
   animate(this, path.seconds, {.x = path.to.x, .y = path.to.y},
           {.delay = path.delay, .ease = ease::linear, .done = std::move(done), .stopped = stopped});
-  Loop::later(path.delay + path.seconds / 2, this, [this, depth = path.depth] {
+
+  const double halfway = path.delay + path.seconds / 2;
+  Loop::later(halfway, this, [this, depth = path.depth] {
     side_->battleScreen()->setPetIndexInLayer(*this, depth);
   });
 }

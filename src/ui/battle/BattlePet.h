@@ -144,6 +144,7 @@ class BattlePet : public GameSprite {
   void createHitbox();
   void loadElementArt();
   void preloadSkills() const;
+  void createPartsOfSide();
   void createStatusBars();
   void placeParts();
   void drawHitbox(const Rect& box);

@@ -33,15 +33,18 @@ BattlePetSelectWindow::BattlePetSelectWindow(BattleScreen& screen, Record<PetSki
   Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT);
   child("closeBtn").setVisible(closable_);
 
-  // Move the pets from the field into this window, so that they are in front of its background.
-  // remove() returns them.
-  std::ranges::stable_sort(pets_, {}, &BattlePet::y);
-  for (const auto& pet : pets_)
-    add(pet).on(event::select, this, [this, pet = pet.get()] { onPetSelected(*pet); });
-
+  borrowPets();
   addBG({.alpha = 0.7});
   if (closable_) on(event::click, this, [this] { remove(); });
   listenForBack([this] { remove(); });  // the back key closes the window in any case
+}
+
+// Moves the pets from the field into this window, so that they are in front of its background.
+// remove() returns them.
+void BattlePetSelectWindow::borrowPets() {
+  std::ranges::stable_sort(pets_, {}, &BattlePet::y);
+  for (const auto& pet : pets_)
+    add(pet).on(event::select, this, [this, pet = pet.get()] { onPetSelected(*pet); });
 }
 
 BattlePetSelectWindow::~BattlePetSelectWindow() = default;

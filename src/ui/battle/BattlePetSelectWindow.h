@@ -22,6 +22,7 @@ class BattlePetSelectWindow : public GameSprite {
   void remove() override;
 
  private:
+  void borrowPets();
   void onPetSelected(BattlePet& pet);
 
   Weak<BattleScreen> screen_;

@@ -26,19 +26,35 @@ BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, Size size) : pet_(pet) {
 
 // Shows what doesn't change during a battle: the pet's side, level, stars and element.
 void BattlePetStatusBar::showPet() {
-  const bool mine = pet_.isMine();
-  goStop(mine ? 1 : 2);
-  child<Sprite>("healthBar").child(mine ? "foe" : "own").detach();
+  showSide();
+  showLevel();
 
   const PetData& data = pet_.petData();
-  write("levelTxt", Util::numberFormat(data.level()));
-  DisplayObject& level = child("levelTxt");
-  const bool hasOneDigit = data.level() < 10;
-  // The badge of the level is mirrored on the opponent's bar, and so is this small correction.
-  if (hasOneDigit) level.setX(level.x() + (mine ? 1 : -1));
-  write("starsTxt", Util::numberFormat(data.rarity() + 1 + data.fusion()));
+  const int rarityStars = data.rarity() + 1;  // the lowest rarity is 0
+  write("starsTxt", Util::numberFormat(rarityStars + data.fusion()));
   if (const auto& type = data.petRef()->petTypeRef())
     Util::showPicture(child("placeholderIcon"), type->icon());
+}
+
+// Chooses the frame of the pet's side, and removes the bar in the colour of the other side.
+void BattlePetStatusBar::showSide() {
+  constexpr int ownFrame = 1, opponentFrame = 2;
+  const bool mine = pet_.isMine();
+  goStop(mine ? ownFrame : opponentFrame);
+  const char* otherBar = mine ? "foe" : "own";
+  child<Sprite>("healthBar").child(otherBar).detach();
+}
+
+void BattlePetStatusBar::showLevel() {
+  const int level = pet_.petData().level();
+  write("levelTxt", Util::numberFormat(level));
+  if (level >= 10) return;
+
+  // A single digit needs a small correction. It is mirrored on the opponent's bar, like the badge
+  // around it.
+  DisplayObject& field = child("levelTxt");
+  const double correction = pet_.isMine() ? 1 : -1;
+  field.setX(field.x() + correction);
 }
 
 // Ignores missing fields, because the small bar doesn't have all of them.

@@ -20,6 +20,8 @@ class BattlePetStatusBar : public GameMovieClip {
 
  private:
   void showPet();
+  void showSide();
+  void showLevel();
   void write(const char* name, const std::string& text);
   void updateHealthBar();
   void slideHealthBar();

@@ -54,6 +54,15 @@ const Spot& spotOf(int place, int count) {
   return spots[place % spots.size()];
 }
 
+// Moves the largest pets to the front of the list.
+BattlePets giantsFirst(BattlePets pets) {
+  std::ranges::stable_partition(pets, [](const auto& pet) {
+    constexpr double giant = 200;
+    return pet->petData().getHitbox().height > giant;
+  });
+  return pets;
+}
+
 }  // namespace
 
 BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName,
@@ -171,15 +180,15 @@ void BattlePlayer::addToField(const BattlePets& pets) {
 void BattlePlayer::layOut() {
   const int margin = VariableBook::battleBoundsOffsetSide();
   const int gap = VariableBook::battleBoundsOffsetCenter();
-  // These two are distances from the bottom of the screen.
-  const int top = VariableBook::battleBoundsOffsetTop();
-  const int bottom = VariableBook::battleBoundsOffsetBottom();
-
   const double middle = Droskans::CENTER().x;
   const double x = isMe_ ? margin : middle + gap;
-  const double y = Droskans::BOUNDS().height - top;
   const double width = middle - margin - gap;
-  const double height = top - bottom;
+
+  // The settings contain the distances of both edges from the bottom of the screen.
+  const int upperEdge = VariableBook::battleBoundsOffsetTop();
+  const int lowerEdge = VariableBook::battleBoundsOffsetBottom();
+  const double y = Droskans::BOUNDS().height - upperEdge;
+  const double height = upperEdge - lowerEdge;
 
   constexpr double lineWidth = 2;
   bounds_->graphics().clear();
@@ -189,14 +198,9 @@ void BattlePlayer::layOut() {
   repositionPets();
 }
 
+// Puts each pet on its spot in the formation, and shrinks it if necessary.
 void BattlePlayer::repositionPets() {
-  // Give the first spots to giant pets, because they need the most room.
-  BattlePets pets = pets_;
-  std::ranges::stable_partition(pets, [](const auto& pet) {
-    constexpr double giant = 200;
-    return pet->petData().getHitbox().height > giant;
-  });
-
+  const BattlePets pets = giantsFirst(pets_);  // because the first spots have the most room
   const int count = std::ssize(pets);
   for (int i = 0; i < count; ++i) {
     const auto& pet = pets[i];
@@ -226,22 +230,26 @@ double BattlePlayer::across(double share) const {
   return toInt(field_.x + field_.width * (isMe_ ? share : 1 - share));
 }
 
+// Converts a position from 0 (back of the field) to 1 (front) into a y coordinate.
+double BattlePlayer::down(double share) const { return toInt(field_.y + field_.height * share); }
+
 Point BattlePlayer::evalPetTargetPositionZembo(int place, int count) const {
   const Spot& spot = spotOf(place, count);
-  return {across(spot.across), double(toInt(field_.y + field_.height * spot.down))};
+  return {across(spot.across), down(spot.down)};
 }
 
 // A single pet stands in the middle, and two stand on a diagonal. Of three pets, the first stands
 // at the back, the second close to the opponent, and the third in the outer corner at the front.
 Point BattlePlayer::evalPetTargetPositionHeroes(int place, int count) const {
-  if (count == 1) return {across(0.5), double(toInt(field_.center().y))};
+  if (count == 1) return {across(0.5), down(0.5)};
 
   if (count == 2) {
     const double share = place == 0 ? 0.25 : 0.75;
-    return {across(share), double(toInt(field_.y + field_.height * share))};
+    return {across(share), down(share)};
   }
 
   constexpr double shares[] = {0.5, 1, 0};
   const int rowHeight = toInt(field_.height / 2);
-  return {across(shares[place % std::size(shares)]), double(toInt(field_.y + rowHeight * place))};
+  const int y = toInt(field_.y + rowHeight * place);
+  return {across(shares[place % std::size(shares)]), double(y)};
 }

@@ -60,6 +60,7 @@ class BattlePlayer : public Dispatcher {
   void slidePetsIn();
   void dropPets(const std::function<bool(const BattlePet&)>& matches);
   double across(double share) const;
+  double down(double share) const;
 
   const int index_;
   const std::string playerID_, userName_;

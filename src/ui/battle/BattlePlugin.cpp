@@ -86,12 +86,14 @@ void BattlePlugin::send(int action, ServerObject request) {
   request.setInteger(ACTION_TYPE, action);
 
   const Room* room = ServerPlugin::getRoom(screen_->room().zoneId, screen_->room().id);
-  if (room && !room->users.empty()) {
+  const bool serverHasClosedBattle = !room || room->users.empty();
+  if (serverHasClosedBattle) {
+    onEmptyRoom(action, request);
+  } else {
     ServerPlugin::engine().sendToRoom(*room, std::string(EsPlugins::BATTLE_PLUGIN), request);
     if (expectsAnswer(action)) await(request);
-  } else {
-    onEmptyRoom(action, request);  // may end the battle, but the screen stays open
   }
+
   screen_->updateButtons();
   screen_->battleNotification().hide();
 }
@@ -135,7 +137,7 @@ void BattlePlugin::onSilence() {
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::BATTLE_PLUGIN) return;
 
-  const bool isAnswer = waiting_ || autoPlayPending_;
+  const bool wasWaiting = waiting_ || autoPlayPending_;
   stopWaiting();
   if (!battleComplete()) DialogManager::hideLoading();
 
@@ -148,8 +150,8 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   }
   queue_->startMovement();
 
-  // Disable the abilities during the replay, or enable them again after a rejected move.
-  const bool abilitiesMayChange = isAnswer || !isIdle();
+  // The player can't use abilities while waiting for an answer or watching the replay.
+  const bool abilitiesMayChange = wasWaiting || !isIdle();
   if (screen_ && abilitiesMayChange) screen_->updateButtons({.cooldowns = false});
 }
 
@@ -198,20 +200,35 @@ const BattlePlugin::Replay* BattlePlugin::findReplay(int action) {
   return found == std::end(replays) ? nullptr : found;
 }
 
-// Handles an action of the server. Most actions are added to the queue, which replays them one
-// after another.
+// Handles an action of the server. Most actions wait for their turn in the replay.
 void BattlePlugin::parseEsObject(const ServerObject& action) {
   if (action.isString(ACTION_ERROR)) DialogManager::showError(action.getString(ACTION_ERROR));
 
   const int code = action.getInteger(ACTION_TYPE, 0);
-  if (code == START_BATTLE) return onStartBattle(action);
-  if (code == SEND_CURRENT_PET) return screen_->updateButtons();
-  if (code == BattleAction::SKILL_TIMEOUT) return onTimedOut();
-  if (code == FX && Droskans::SAVE_STATE().reducedAnimations()) return;
-  if (code == RESULTS) outcome_->takeResults(action);
+  switch (code) {
+    case START_BATTLE:
+      return onStartBattle(action);
+    case SEND_CURRENT_PET:
+      return screen_->updateButtons();
+    case BattleAction::SKILL_TIMEOUT:
+      return onTimedOut();
+    case FX:
+      if (!Droskans::SAVE_STATE().reducedAnimations()) addToReplay(code, action);
+      break;
+    case RESULTS:
+      outcome_->takeResults(action);
+      addToReplay(code, action);
+      break;
+    default:
+      addToReplay(code, action);
+  }
+}
 
+// Adds an action to the queue, which replays all actions one after another. Ignores unknown ones.
+void BattlePlugin::addToReplay(int code, const ServerObject& action) {
   const Replay* replay = findReplay(code);
   if (!replay) return;
+
   const double seconds = code == SKILL ? getSkillTime(action) : replay->seconds;
   const double durationFactor = screen_->currentBattleSpeed();
   queue_->insert({.func = [this, replay, action] { (this->*replay->show)(action); },
@@ -230,8 +247,9 @@ double BattlePlugin::getSkillTime(const ServerObject& action) const {
   if (!pet) return brief;
   const auto skill = pet->petData().petRef()->getSkillRef(action.getInteger(BATTLE_SKILL_ID, -1));
   if (!skill) return brief;
-  if (skill->animation().empty()) return pet->getAnimationLength(PetRef::ANIMATION_ATTACK);
-  return pet->getAnimationLength(skill->animation());
+
+  const bool hasOwnAnimation = !skill->animation().empty();
+  return pet->getAnimationLength(hasOwnAnimation ? skill->animation() : PetRef::ANIMATION_ATTACK);
 }
 
 BattlePlayer* BattlePlugin::sideOf(const ServerObject& action) const {

@@ -75,6 +75,7 @@ class BattlePlugin : public Object, public BattleAction {
   void stopWaiting();
   void parseMessage(const ServerObject& message);
   void parseEsObject(const ServerObject& action);
+  void addToReplay(int code, const ServerObject& action);
   double getSkillTime(const ServerObject& action) const;
 
   BattlePets drawTargets(const BattlePets& pets, int count);

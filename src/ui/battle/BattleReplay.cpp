@@ -75,6 +75,14 @@ void showAdvantage(BattlePet& pet, const PetTypeRef& attacker, bool strong, Floa
     showText(pet, "Weak", Text::COLOR_GREY, look);
 }
 
+// A change of a pet's health, as described by the server.
+struct HealthChange {
+  int amount;      // negative if the pet loses health
+  int modifier;    // bonus that the change includes, shown in the log
+  int sourceType;  // element of the attacker
+  bool critical;
+};
+
 // Returns how much the attacker's element has strengthened or weakened a health change. `match` is
 // null if neither element has an advantage.
 double bonusFor(int change, const PetModifierRef* match) {
@@ -82,31 +90,40 @@ double bonusFor(int change, const PetModifierRef* match) {
   return change < 0 ? match->damageMultiplier : match->healMultiplier;
 }
 
-// Shows a health change as a number, with up to two words above it, such as "Critical!" and "Weak".
-void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
-  const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
-  const double bonus = bonusFor(change, match);
+// Shows the words that explain a health change, such as "Critical!" and "Weak", one below the
+// other. `match` is null if neither element has an advantage.
+void showWords(BattlePet& pet, const HealthChange& change, const PetModifierRef* match,
+               Point place) {
+  FloatingText word{.x = place.x, .y = place.y, .scale = DISPLAY_TEXT_BONUS_SCALE};
+  if (change.critical) {
+    showText(pet, "Critical!", Text::COLOR_WHITE, word);
+    word.y += WORD_HEIGHT;
+  }
+  const double bonus = bonusFor(change.amount, match);
+  if (bonus != 0) showAdvantage(pet, *match->attackerType, bonus > 0, word);
+}
 
+// Shows a health change as a number, with up to two words above it.
+void showHealthChange(BattlePet& pet, const HealthChange& change) {
+  const PetModifierRef* match = SkillBook::lookupModifierLink(change.sourceType, pet.element());
+  const double bonus = bonusFor(change.amount, match);
   double wordsHeight = 0;
-  if (critical) wordsHeight += WORD_HEIGHT;
+  if (change.critical) wordsHeight += WORD_HEIGHT;
   if (bonus != 0) wordsHeight += WORD_HEIGHT;
   const bool hasWords = wordsHeight > 0;
   const double gap = hasWords ? DISPLAY_TEXT_SIZE / 4 : 0;
   pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + wordsHeight + gap);
 
   const auto [x, top] = textPlace(pet);
-  FloatingText word{.x = x, .y = top - DISPLAY_TEXT_SIZE / 2, .scale = DISPLAY_TEXT_BONUS_SCALE};
-  if (critical) {
-    showText(pet, "Critical!", Text::COLOR_WHITE, word);
-    word.y += WORD_HEIGHT;
-  }
-  if (bonus != 0) showAdvantage(pet, *match->attackerType, bonus > 0, word);
+  showWords(pet, change, match, {x, top - DISPLAY_TEXT_SIZE / 2});
 
+  constexpr double overlap = 6;  // keeps the number close to the last word
   FloatingText number{.x = x, .y = top};
-  if (hasWords) number.y += wordsHeight - 6;  // close to the last word
-  const bool isLarge = critical || bonus > 0;
+  if (hasWords) number.y += wordsHeight - overlap;
+  const bool isLarge = change.critical || bonus > 0;
   number.scale = isLarge ? 0.75 : 0.5;
-  showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN, number);
+  const char* color = change.amount < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN;
+  showText(pet, withSign(change.amount), color, number);
 }
 
 // Plays an effect once over a pet.
@@ -115,7 +132,7 @@ void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {
   const Rect box = pet.hitbox().bounds(pet.parent());
   const Point place{box.center().x, fx->grounded() ? box.bottom() : box.center().y};
   const EffectOptions look{.scale = Droskans::SCREEN_SCALE(), .flipped = !pet.isMine()};
-  make<BattleTypeFX>(fx, &pet, place, look);  // adds itself beside the pet until it has ended
+  BattleTypeFX::playOver(pet, fx, place, look);
   pet.flash();
   AudioManager::playSound(fx->sound());
 }
@@ -136,6 +153,31 @@ BattlePets without(const BattlePet* unwanted, BattlePets pets) {
 bool refersToSelected(int targetKind) {
   return targetKind == BattleTarget::TYPE_SELECT || targetKind == BattleTarget::TYPE_SELECT_TEAM ||
          targetKind == BattleTarget::TYPE_SELECT_TEAM_OTHERS;
+}
+
+// True if the query asks for fainted pets and this one has fainted, or if it asks for living pets
+// and this one is alive. A query that asks for both finds none.
+bool asksFor(const TargetQuery& query, const BattlePet& pet) {
+  const bool asksForOneState = query.dead != query.alive;
+  return asksForOneState && query.dead == pet.isDead();
+}
+
+// Subtracts one turn from cooldowns that have just started, because the current turn counts.
+void subtractCurrentTurn(std::vector<int>& cooldowns, const BattlePet& pet) {
+  for (int skill = 0; skill < std::ssize(cooldowns); ++skill) {
+    const bool hasJustStarted = cooldowns[skill] > pet.getSkillCooldown(skill);
+    if (hasJustStarted) --cooldowns[skill];
+  }
+}
+
+void logHealthChange(const BattlePet& pet, const HealthChange& change) {
+  const std::string note = change.critical ? " Critical Hit!" : "";
+  log(pet, gainsOrLoses(change.amount, change.modifier) + " health." + note);
+}
+
+void showFallOrRevival(BattlePet& pet) {
+  log(pet, pet.isDead() ? " has fainted." : " has revived.");
+  pet.updateAsset();
 }
 
 // Returns the group that the query's kind names, including pets that can't be targeted now.
@@ -205,22 +247,18 @@ void BattlePlugin::unloadUnusedArt() {
 void BattlePlugin::onHealthChange(const ServerObject& action) {
   BattlePet* pet = petOf(action);
   if (!pet) return;
-  const int change = action.getInteger(BATTLE_HEALTH_CHANGE);
-  const int modifier = action.getInteger(BATTLE_EFFECT_MODIFIER);
-  const int sourceType = action.getInteger(BATTLE_EFFECT_TYPE);
-  const bool critical = action.getBoolean(BATTLE_EFFECT_CRIT);
+  const HealthChange change{.amount = action.getInteger(BATTLE_HEALTH_CHANGE),
+                            .modifier = action.getInteger(BATTLE_EFFECT_MODIFIER),
+                            .sourceType = action.getInteger(BATTLE_EFFECT_TYPE),
+                            .critical = action.getBoolean(BATTLE_EFFECT_CRIT)};
   const bool wasDead = pet->isDead();
 
   pet->setHealth(action.getInteger(BATTLE_PET_CURRENT_HEALTH));
-  if (change < 0 && !pet->jumping()) pet->hit();
-  showHealthChange(*pet, change, critical, sourceType);
+  if (change.amount < 0 && !pet->jumping()) pet->hit();
+  showHealthChange(*pet, change);
   screen_->updateButtons({.cooldowns = false});
-  log(*pet, gainsOrLoses(change, modifier) + " health." + (critical ? " Critical Hit!" : ""));
-
-  if (pet->isDead() != wasDead) {
-    log(*pet, wasDead ? " has revived." : " has fainted.");
-    pet->updateAsset();
-  }
+  logHealthChange(*pet, change);
+  if (pet->isDead() != wasDead) showFallOrRevival(*pet);
 
   const bool isMarkedAsTarget = pet->getTarget();
   if (isMarkedAsTarget && pet->isDead())
@@ -274,14 +312,11 @@ void BattlePlugin::onSkillDisable(const ServerObject& action) {
 void BattlePlugin::onCooldowns(const ServerObject& action) {
   BattlePet* pet = petOf(action);
   if (!pet) return;
+
   std::vector<int> turns = action.getIntegers(BATTLE_PET_COOLDOWNS);
   const bool isOnTurn = pet->getTurn();
   const bool acting = isOnTurn && pet->battlePlayer() == screen_->currentPlayer();
-  if (acting) {
-    // Subtract one turn from new cooldowns, because the current turn counts.
-    for (int skill = 0; skill < std::ssize(turns); ++skill)
-      if (turns[skill] > pet->getSkillCooldown(skill)) --turns[skill];
-  }
+  if (acting) subtractCurrentTurn(turns, *pet);
   pet->setCooldowns(std::move(turns));
   if (acting) screen_->updateButtons();
 }
@@ -389,29 +424,23 @@ void BattlePlugin::onComplete(const ServerObject& action) { outcome_->onComplete
 void BattlePlugin::onResults(const ServerObject& action) { outcome_->onResults(action); }
 
 BattlePets BattlePlugin::getTargets(const SkillRef& skill, const BattlePlayer& side) {
-  // Hiding only protects living pets, so skills for fainted pets don't check it.
-  const bool checkTargetable = skill.selectAlive();
-  return getTargets({.kind = skill.selectTarget(),
-                     .side = side,
-                     .dead = skill.selectDead(),
-                     .alive = skill.selectAlive(),
-                     .checkTargetable = checkTargetable});
+  TargetQuery query{.kind = skill.selectTarget(), .side = side};
+  query.dead = skill.selectDead();
+  query.alive = skill.selectAlive();
+  query.checkTargetable = skill.selectAlive();  // fainted pets can't hide
+  return getTargets(query);
 }
 
 BattlePets BattlePlugin::getTargets(const TargetQuery& query) {
   if (!screen_) return {};
 
   const BattlePlayer* opponent = screen_->getOpponent(&query.side);
-  // A query that asks for both fainted and living pets finds none.
-  const bool wantsFainted = query.dead && !query.alive;
-  const bool wantsLiving = query.alive && !query.dead;
   // Groups around the selected pet end at the first hidden pet.
   const bool stopsAtHidden = query.checkTargetable && refersToSelected(query.kind);
 
   BattlePets targets;
   for (const auto& pet : groupOf(query, opponent)) {
-    const bool isWanted = pet->isDead() ? wantsFainted : wantsLiving;
-    if (!isWanted || pet->hasLeft()) continue;
+    if (!asksFor(query, *pet) || pet->hasLeft()) continue;
     if (stopsAtHidden && !pet->isTargetable()) break;
     targets.push_back(pet);
   }

@@ -126,21 +126,16 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   me_ = *mine;
 
   createParts();
-  showBackground();
-  attachSides();
-  enlargeBosses();
-
-  showNames();
-  showPoints();
-  showWaves();
-  anchorPieces();  // also places the counter that showWaves() may have created
-  initControls();
-  removeAbilityTiles();
-
+  showField();
+  showPanels();
   rehearse();
+
   if (current_) log_->addText(current_->coloredName() + "'s turn begins.");
   if (const auto* battle = data_.nodeBattle()) trackStart(*battle);
+  followStage();
+}
 
+void BattleScreen::followStage() {
   Droskans::STAGE()->on(event::resize, this, &BattleScreen::layOut);
   once(event::toStage, this, &BattleScreen::onStage);
   // Other screens are calm, so they can be drawn less often than a battle.
@@ -182,6 +177,13 @@ void BattleScreen::anchorPieces() {
   anchor(POSITION_BOTTOM_RIGHT, {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"});
 }
 
+// Shows the background and the pets.
+void BattleScreen::showField() {
+  showBackground();
+  attachSides();
+  enlargeBosses();
+}
+
 void BattleScreen::showBackground() {
   if (data_.scenery) background_ = AssetLoader::getCenteredAsset(data_.scenery->getBattleBGAsset());
   if (background_) container_->addToLayer(background_, BattleContainer::LAYER_BG);
@@ -201,13 +203,17 @@ void BattleScreen::rehearse() {
     rehearsal->rehearse(indicator.getAsset(), artScale);
 
   const bool loadsLaterWaves = kind().has(BattleKind::PRELOAD) && data_.battle;
-  if (!loadsLaterWaves) return;
+  if (loadsLaterWaves) rehearseLaterWaves(*rehearsal, artScale);
+}
+
+// Does the same for the enemies of all waves.
+void BattleScreen::rehearseLaterWaves(Rehearsal& rehearsal, double artScale) {
   AssetPaths art;
   data_.battle->loadAssets(art);
   AssetLoader::preload(art);
   for (const ZoneNodePetRef& enemy : data_.battle->pets()) {
     const auto pet = make<PetData>(enemy.petRef, PetState{.skillSlots = enemy.skills});
-    rehearsePet(*rehearsal, *pet, artScale);
+    rehearsePet(rehearsal, *pet, artScale);
   }
 }
 
@@ -234,6 +240,16 @@ void BattleScreen::enlargeBosses() {
   const auto* event = dynamic_cast<const BossPvPEventRef*>(data_.event.get());
   if (!event) return;
   for (const auto& pet : allPets()) pet->setScale(event->bossScaleAmount());
+}
+
+// Shows everything at the edges of the screen.
+void BattleScreen::showPanels() {
+  showNames();
+  showPoints();
+  showWaves();
+  anchorPieces();  // also places the counter that showWaves() may have created
+  initControls();
+  removeAbilityTiles();
 }
 
 // Shows the names of both players. Hides them in a battle against the computer.
@@ -377,18 +393,20 @@ bool BattleScreen::hasBoss() const {
 void BattleScreen::advanceWave(int sideIndex) {
   const bool ownTeam = getBattlePlayer(sideIndex) == me_;
   if (kind().comesInWaves()) {
-    // Both sides may have new pets. The player's fainted pets only leave when the next team
-    // arrives.
-    for (const auto& side : sides_) side->addQueuedPets(ownTeam);
-    markBosses();
-    if (hasBoss()) AudioManager::playMusic(MusicRef::LINK_BOSS);
+    bringNewPets(ownTeam);
     countWave(ownTeam);
   }
 
-  if (ownTeam && playerWaves_)
-    startWave(countedCaption("TEAM", playerWaves_->currWave(), playerWaves_->maxWave()));
-  else
-    startWave(waveCaption());
+  const bool announcesTeam = ownTeam && playerWaves_;
+  startWave(announcesTeam ? teamCaption() : waveCaption());
+}
+
+// Adds the pets that are waiting on either side. The player's fainted pets only leave when the
+// next team arrives.
+void BattleScreen::bringNewPets(bool ownTeam) {
+  for (const auto& side : sides_) side->addQueuedPets(ownTeam);
+  markBosses();
+  if (hasBoss()) AudioManager::playMusic(MusicRef::LINK_BOSS);
 }
 
 // Counts the player's next team, or the opponent's next wave.
@@ -401,6 +419,10 @@ void BattleScreen::countWave(bool ownTeam) {
 }
 
 std::string BattleScreen::waveCaption() const { return countedCaption("WAVE", wave_, maxWave_); }
+
+std::string BattleScreen::teamCaption() const {
+  return countedCaption("TEAM", playerWaves_->currWave(), playerWaves_->maxWave());
+}
 
 // Starts the battle with the banner of its first wave.
 void BattleScreen::startFirstWave() {
@@ -429,15 +451,19 @@ void BattleScreen::startWave(const std::string& caption) {
 }
 
 void BattleScreen::onWaveStarted() {
-  // Mark the next target even if the tutorial chooses another, because the tutorial's choice falls
-  // back to the opponent that was marked last.
-  setCurrentTarget(getNextAvailableTarget());
-  if (teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL)))
-    setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());
-
+  markTargetOfWave();
   plugin_->queue().setPaused(false);
   startPlayerTurn();
   if (isMyTurn() && tiles_.empty()) createAbilityTiles();
   updateButtons();
   checkAutoPlay();
+}
+
+void BattleScreen::markTargetOfWave() {
+  setCurrentTarget(getNextAvailableTarget());
+  if (!teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL))) return;
+
+  // The lesson about elements needs an opponent with a weakness. If there is none, the pet that has
+  // just been marked stays the target.
+  setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());
 }

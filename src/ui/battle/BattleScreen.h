@@ -15,6 +15,8 @@ class BattlePlugin;
 class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
+class Rehearsal;
+class RevampedOptionsWindow;
 class SkillRef;
 class TutorialRail;
 
@@ -115,14 +117,18 @@ class BattleScreen : public GameSprite, public BattleType {
   bool isMyTurn() const { return current_ == me_; }
   void createParts();
   void anchorPieces();
+  void showField();
   void showBackground();
   void attachSides();
   void enlargeBosses();
+  void showPanels();
   void showNames();
   void showPoints();
   void showWaves();
   void rehearse();
+  void rehearseLaterWaves(Rehearsal& rehearsal, double artScale);
   void layOut();
+  void followStage();
   void onStage();
   void startWithoutBanner();
   void markFirstTarget();
@@ -131,19 +137,24 @@ class BattleScreen : public GameSprite, public BattleType {
   bool hasBoss() const;
 
   void updateWaveText();
+  void bringNewPets(bool ownTeam);
   void countWave(bool ownTeam);
   std::string waveCaption() const;
+  std::string teamCaption() const;
   void startFirstWave();
   void startWave(const std::string& caption);
   void onWaveStarted();
+  void markTargetOfWave();
 
   static bool announcesTurns(const TutorialRail* rail);
   void markActingPet();
   void announceTurn();
   void startPlayerTurn();
+  void restoreTarget();
   void onQueueComplete();
   void createAbilityTiles();
   void addAbilityTile(const Record<PetSkillRef>& skill, BattlePet& pet);
+  void arrangeAbilities(BattlePet& pet);
   void showMana(BattlePet& pet, double x);
   void removeAbilityTiles();
   void fadeOutAbilityTiles();
@@ -168,6 +179,7 @@ class BattleScreen : public GameSprite, public BattleType {
   bool lacksVictoryWindow() const;
   void recoverFromMissingVictoryWindow();
   void showPauseWindow();
+  void addQuitButton(RevampedOptionsWindow& window);
   void askToQuit();
 
   const RoomID room_;

@@ -33,6 +33,12 @@ bool isBlockedFrom(const BattlePet& pet, const SkillRef& skill) {
   return cannotAct || (silenced && costs);
 }
 
+// Returns a caption such as "Fernfox's Turn!".
+std::string turnCaption(const std::string& name) {
+  const std::string possessive = name.ends_with('s') ? "'" : "'s";
+  return name + possessive + " Turn!";
+}
+
 // Shows whether the pet can use the skill now.
 void showUsability(BattleAbilityTile& tile, const BattlePet& pet, bool mayAttack) {
   const SkillRef& skill = tile.skillRef();
@@ -43,6 +49,17 @@ void showUsability(BattleAbilityTile& tile, const BattlePet& pet, bool mayAttack
   tile.setDisabled(blocked);
   tile.tile().setHasCosts(affordable);
   tile.tile().setClickable(mayAttack && ready && affordable && !blocked);
+}
+
+void showCooldown(BattleAbilityTile& tile, const BattlePet& pet) {
+  tile.setCooldown(pet.getSkillCooldown(tile.petSkillRef()->id()));
+}
+
+// Moves a tile up if the player can use it now, and down otherwise.
+void raiseIfUsable(BattleAbilityTile& tile, bool mayAttack) {
+  const bool usable = mayAttack && tile.tile().clickable();
+  Tween::stop(&tile);
+  animate(&tile, 0.5, {.y = usable ? ABILITY_TILE_OFFSET_Y : 0});
 }
 
 void addGlow(BattleAbilityTile& tile) {
@@ -81,15 +98,19 @@ void BattleScreen::announceTurn() {
 // Shows whose turn it is, and marks a target for the acting pet. Does nothing if the player can't
 // choose a move yet, or in the first battles of the tutorial, which marks the targets itself.
 void BattleScreen::startPlayerTurn() {
-  if (!isMyTurn() || !plugin_->isIdle() || offersRevive_) return;
+  const bool canChooseMove = isMyTurn() && plugin_->isIdle() && !offersRevive_;
+  if (!canChooseMove) return;
   const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
   if (!announcesTurns(rail)) return;
 
   const BattlePet* pet = me_->currentPet();
   if (!pet) return banner_->show("Your Turn!");
-  const std::string& name = pet->petData().name();
-  banner_->show(name + (name.ends_with('s') ? "'" : "'s") + " Turn!");
+  banner_->show(turnCaption(pet->petData().name()));
+  restoreTarget();
+}
 
+// Marks the last target again, or another opponent if skills can't hit it any more.
+void BattleScreen::restoreTarget() {
   const bool canKeepTarget =
       lastSelected_ && lastSelected_->isAlive() && lastSelected_->isTargetable();
   setCurrentTarget(canKeepTarget ? lastSelected_.get() : getNextAvailableTarget());
@@ -123,14 +144,9 @@ void BattleScreen::updateButtons(ButtonUpdate update) {
   const bool mayAttack = canAttack() && !plugin_->queue().paused();
   const BattlePet* pet = me_->currentPet();
   for (const auto& tile : tiles_) {
-    if (pet) {
-      showUsability(*tile, *pet, mayAttack);
-      if (update.cooldowns) tile->setCooldown(pet->getSkillCooldown(tile->petSkillRef()->id()));
-    }
-
-    const bool usable = mayAttack && tile->tile().clickable();
-    Tween::stop(tile);
-    animate(tile, 0.5, {.y = usable ? ABILITY_TILE_OFFSET_Y : 0});
+    if (pet) showUsability(*tile, *pet, mayAttack);
+    if (pet && update.cooldowns) showCooldown(*tile, *pet);
+    raiseIfUsable(*tile, mayAttack);
   }
 
   // Close the question for a target, because its skill may not be usable any more.
@@ -151,18 +167,22 @@ void BattleScreen::createAbilityTiles() {
   for (const auto& skill : pet->petData().getSkills()) {
     if (skill->skillRef()) addAbilityTile(skill, *pet);
   }
-  // Centre the skills, and place the mana to the left of them.
-  constexpr double gapBeforeMana = 40, backdropMargin = 15;
-  const double width = tileSpacing_ * tiles_.size();
-  const double left = -width / 2;
-  for (int i = 0; i < std::ssize(tiles_); ++i) tiles_[i]->setX((i + 0.5) * tileSpacing_ + left);
-  if (pet->totalMana() > 0) showMana(*pet, left - gapBeforeMana);
+  arrangeAbilities(*pet);
 
-  backdrop.setWidth(width + 2 * backdropMargin);
   backdrop.setAlpha(backdropAlpha);
   abilities_->setAlpha(tilesAlpha);
   animate(&backdrop, 0.5 * durationFactor_, {.alpha = 1});
   animate(abilities_, 0.5 * durationFactor_, {.alpha = 1});
+}
+
+// Centres the skills on their backdrop, and shows the pet's mana to the left of them.
+void BattleScreen::arrangeAbilities(BattlePet& pet) {
+  constexpr double gapBeforeMana = 40, backdropMargin = 15;
+  const double width = tileSpacing_ * tiles_.size();
+  const double left = -width / 2;
+  for (int i = 0; i < std::ssize(tiles_); ++i) tiles_[i]->setX((i + 0.5) * tileSpacing_ + left);
+  if (pet.totalMana() > 0) showMana(pet, left - gapBeforeMana);
+  child("containerBottomCenter").setWidth(width + 2 * backdropMargin);
 }
 
 void BattleScreen::addAbilityTile(const Record<PetSkillRef>& skill, BattlePet& pet) {
@@ -305,9 +325,11 @@ void BattleScreen::setCurrentTarget(BattlePet* target) {
 BattlePet* BattleScreen::getNextAvailableTarget() const {
   const BattlePlayer* opponent = getCPUPlayer();
   if (!opponent) return nullptr;
-  BattlePets pets = opponent->getAlivePets();
-  std::ranges::stable_partition(pets, &BattlePet::isTargetable);
-  return valueAt(pets, 0);
+
+  const BattlePets alive = opponent->getAlivePets();
+  for (const auto& pet : alive)
+    if (pet->isTargetable()) return pet;
+  return valueAt(alive, 0);
 }
 
 // Returns an opponent against which the acting pet has an advantage, or the opponent that was

@@ -18,12 +18,18 @@ std::map<int, std::vector<Ref<Bitmap>>> frames;
 
 }  // namespace
 
+Ref<BattleTypeFX> BattleTypeFX::playOver(BattlePet& target, Record<SkillFXRef> fx, Point place,
+                                         const EffectOptions& options) {
+  const auto effect = make<BattleTypeFX>(std::move(fx), &target, place, options);
+  if (!effect->asset_) return nullptr;
+
+  target.parent()->add(effect);
+  return effect;
+}
+
 BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place,
                            const EffectOptions& options)
     : fx_(std::move(fx)), target_(target), preRender_(options.preRender) {
-  asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
-  if (!asset_) return;  // the effect has no picture
-
   Util::disableInput(this);
   setPosition(place);
   setScale(options.scale * fx_->scale());
@@ -32,9 +38,9 @@ BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place
   const std::string blend = lowerCase(fx_->blendMode());
   if (blend == "add" || blend == "screen") setColor({.light = 1});
 
-  target->parent()->add(Ref(this));
+  asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
   // This event follows even if the clip is already loaded.
-  asset_->once(event::complete, this, &BattleTypeFX::play);
+  if (asset_) asset_->once(event::complete, this, &BattleTypeFX::play);
 }
 
 BattleTypeFX::~BattleTypeFX() = default;

@@ -13,10 +13,14 @@ struct EffectOptions {
   bool preRender = false;  // plays pre-rendered pictures at the speed of the battle
 };
 
-// Plays a skill's effect once over a pet. Adds itself to the display, and removes itself at the
-// end.
+// Plays a skill's effect once over a pet, and removes itself at the end.
 class BattleTypeFX : public GameSprite {
  public:
+  // Plays an effect beside the target. Returns null if the effect has no picture.
+  static Ref<BattleTypeFX> playOver(BattlePet& target, Record<SkillFXRef> fx, Point place,
+                                    const EffectOptions& options = {});
+
+  // The caller must add the effect to the display.
   BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place,
                const EffectOptions& options = {});
   ~BattleTypeFX() override;
