@@ -71,12 +71,15 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
 
   void welcome();
   void doForcedEnemyClick();
+  void openTargetChoice(const Record<PetSkillRef>& ability, const BattlePets& enemies);
+  void pointAtEnemies(const BattlePets& enemies);
   void doTutorialOnAbilityPetSelected();
   void onFirstAttack() {
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_TARGET_ATTACKED);
   }
 
   void teachLongPress();
+  void askToHold(BattleAbilityTile& ability);
   void teachCooldown();
   void onCooldownWelcomeWarrior2();
   void doCooldownWelcomeWarriorComplete() { endWithNextAbility(); }
@@ -96,9 +99,15 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   // The parts to call on the next turn of each side, or null.
   Part atPlayerTurn_ = nullptr, atOpponentTurn_ = nullptr;
   OracleBase::Mappings tutorialTextMappings_;
+  std::string lastPetName_;  // acting pet of the previous lesson
 };
 
 using Scripts = TutorialStepBattleScreenFunctions;
+
+// Returns the name of the pet's kind, or the placeholder if there is no pet.
+std::string nameOf(const BattlePet* pet, const std::string& placeholder) {
+  return pet ? pet->petData().petRef()->name() : placeholder;
+}
 
 Scripts::TutorialStepBattleScreenFunctions(BattleScreen& screen) : screen_(screen) {
   name = NAME;
@@ -138,18 +147,16 @@ void Scripts::onOpponentTurn() {
   std::invoke(part, this);
 }
 
-// Updates the names that the guide's texts may contain. "last_drosk_name" is the pet of the
-// previous lesson. Without a pet, its placeholder remains.
+// Updates the names that the guide's texts may contain. Without a pet, its placeholder remains.
 void Scripts::resetMappings() {
-  const auto nameOf = [](const BattlePet* pet, const std::string& placeholder) {
-    return pet ? pet->petData().petRef()->name() : placeholder;
-  };
-  const std::string previous = tutorialTextMappings_["drosk_name"];
-  const std::string current = nameOf(screen_.battlePlayer().currentPet(), "%drosk_name%");
+  const std::string petName = nameOf(screen_.battlePlayer().currentPet(), "%drosk_name%");
+  const std::string enemyName = nameOf(screen_.getCurrentTarget(), "%enemy_name%");
+  const bool isFirstLesson = lastPetName_.empty();
 
-  tutorialTextMappings_["drosk_name"] = current;
-  tutorialTextMappings_["enemy_name"] = nameOf(screen_.getCurrentTarget(), "%enemy_name%");
-  tutorialTextMappings_["last_drosk_name"] = previous.empty() ? current : previous;
+  tutorialTextMappings_["drosk_name"] = petName;
+  tutorialTextMappings_["enemy_name"] = enemyName;
+  tutorialTextMappings_["last_drosk_name"] = isFirstLesson ? petName : lastPetName_;
+  lastPetName_ = petName;
 }
 
 // Adds the names that the lesson's text may refer to. A lesson without targets is about the battle.
@@ -204,13 +211,20 @@ void Scripts::doForcedEnemyClick() {
   if (enemies.empty()) return;
 
   screen_.clearCurrentTarget();
+  // The window names the second ability, because the next lesson asks the player to use it.
+  openTargetChoice(second->petSkillRef(), enemies);
+  pointAtEnemies(enemies);
+}
+
+void Scripts::openTargetChoice(const Record<PetSkillRef>& ability, const BattlePets& enemies) {
   constexpr bool canCancel = false;
-  const auto window =
-      make<BattlePetSelectWindow>(screen_, second->petSkillRef(), enemies, canCancel);
+  const auto window = make<BattlePetSelectWindow>(screen_, ability, enemies, canCancel);
   screen_.setSelectWindow(window);
   window->once(event::select, this, &Self::doTutorialOnAbilityPetSelected);
   DialogManager::showDialog(window);
+}
 
+void Scripts::pointAtEnemies(const BattlePets& enemies) {
   Lesson lesson{.text = WELCOME_WARRIOR_STEP_TEXT2, .cover = Lesson::OPEN};
   for (const auto& enemy : enemies) {
     Util::highlight(enemy);
@@ -232,7 +246,7 @@ void Scripts::doTutorialOnAbilityPetSelected() {
     askForAbility(WELCOME_WARRIOR_STEP_TEXT3, *ability, &Self::onFirstAttack);
 }
 
-// Asks the player to hold an ability of their second pet.
+// Continues with the player's second pet, and asks the player to hold one of its abilities.
 void Scripts::teachLongPress() {
   BattlePet* second = valueAt(screen_.battlePlayer().getAlivePets(), 1);
   if (!second) return;
@@ -240,18 +254,24 @@ void Scripts::teachLongPress() {
   screen_.plugin().doSendCurrentPet(*second);
 
   BattleAbilityTile* ability = tile(SECOND_ABILITY);
-  if (!ability) return;
+  if (ability) askToHold(*ability);
+}
+
+// Asks the player to hold an ability, which opens its description.
+void Scripts::askToHold(BattleAbilityTile& ability) {
   const auto onlyCloseLesson = [] {};
   Oracle::showOracle(withNames({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_TEXT,
                                 .cover = Lesson::DARK,
-                                .alsoHighlighted = {ability},
+                                .alsoHighlighted = {&ability},
                                 .onClickAnywhere = onlyCloseLesson,
                                 .saysClickAnywhere = true,
                                 .targetsTakeClicks = true}));
-  ability->once(event::select, this, [this] {
+
+  const auto onDescriptionOpened = [this] {
     Oracle::removeOracle();
     atPlayerTurn_ = &Self::teachCooldown;
-  });
+  };
+  ability.once(event::select, this, onDescriptionOpened);
 }
 
 void Scripts::teachCooldown() {
@@ -354,19 +374,23 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 
 // Loading and registering the steps
 
-// Enters a battle right after login.
-void loadBattleScreen(int node) {
-  // Show the main screen only if the battle doesn't start soon.
-  constexpr double delay = 1;  // second
-  Loop::later(delay, &menu(), [] {
+// Shows the main screen, unless a battle starts within a second.
+void showMenuWithoutBattle() {
+  constexpr double seconds = 1;
+  Loop::later(seconds, &menu(), [] {
     if (!menu().battleScreen()) menu().setVisible(true);
   });
+}
 
+// Enters a battle right after login.
+void loadBattleScreen(int node) {
+  showMenuWithoutBattle();
   openStarterZone();
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
   if (!window) return;
-  const int index = node - 1;  // despite its name, the next function doesn't take an id
-  ZoneNodeTile* tile = window->currentPanel().getZoneNodeTileByID(index);
+
+  const int index = node - 1;
+  const Ref<ZoneNodeTile> tile = valueAt(window->currentPanel().tiles(), index);
   if (tile) tile->enterBattle();
 }
 

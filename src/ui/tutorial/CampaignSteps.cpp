@@ -55,17 +55,17 @@ enum class QuestButton { GO_NOW, CLOSE };
 // because the next step shows the player where to go.
 void pointAtQuestButton(RevampedQuestWindow& window, QuestButton button) {
   DisplayObject& goNow = window.jobWindow().gotoButton();
-  const bool canGo = goNow.visible() && goNow.parent()->visible();
-  const bool pointsAtGoNow = button == QuestButton::GO_NOW && canGo;
-  if (button == QuestButton::CLOSE) Util::disableButton(&goNow);  // it doesn't lead anywhere yet
+  DisplayObject* target = &window.closeBtn();
+  if (button == QuestButton::CLOSE)
+    Util::disableButton(&goNow);  // it doesn't lead anywhere yet
+  else if (goNow.visible() && goNow.parent()->visible())
+    target = &goNow;
 
   const auto closeWindow = [&window] {
     AudioManager::playClick();
     window.remove();
   };
-  Oracle::showOracle({.cover = Lesson::CLEAR,
-                      .targets = {pointsAtGoNow ? &goNow : &window.closeBtn()},
-                      .onClickTarget = closeWindow});
+  Oracle::showOracle({.cover = Lesson::CLEAR, .targets = {target}, .onClickTarget = closeWindow});
 }
 
 // Opens the quest window and calls `then` when it has closed. Does nothing if it can't open. `job`
@@ -152,10 +152,11 @@ void addAllPetsToTeam() {
   std::vector<int> everybody;
   for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
 
-  const auto updateTeam = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); };
-  const auto showNothing = [] {};
-  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody), &menu(), showNothing,
-      {.loading = false, .apply = updateTeam});
+  // The team isn't on the screen, so the answer only changes the player's record.
+  const auto updateRecord = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); };
+  const auto updateScreen = [] {};
+  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody), &menu(), updateScreen,
+      {.loading = false, .apply = updateRecord});
 }
 
 void doClickNode3Battle(ZonePage*) {
@@ -322,8 +323,8 @@ void askForNewPet(RevampedPreBattleSelectWindow& window, PetPortrait& newPet) {
   Oracle::showSmallOracle(lesson);
 }
 
-// Shows the last lesson in the team editor of the fourth battle. The editor completes the
-// tutorial's last step when the player changes the team.
+// Shows the last lesson when the player has opened the pre-battle selection (PBS) of the fourth
+// battle. The window completes the tutorial's last step when the player changes the team.
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
   window.once(event::close, &window, endTeamLesson);
   window.once(event::close, &menu(), [] { Loop::nextFrame(&menu(), remindOfBattle); });
@@ -346,11 +347,10 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(window);
   const bool isFourthBattle = node.id() == Rail::BATTLE_FOUR;
 
-  // The first battles use the current team, so press the editor's fight button without showing the
-  // editor.
+  // The first battles use the current team, so request them without showing the editor.
   const bool startsAtOnce = !isFourthBattle && !rails().isRailCompleted(MAIN_RAIL);
   if (startsAtOnce) {
-    Util::click(&editor.pbsContent().fightIcon());
+    editor.pbsContent().onFightClick();
     return false;
   }
 

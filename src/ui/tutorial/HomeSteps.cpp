@@ -90,14 +90,18 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
   pointAtWayBack();
 }
 
+// Lets a click anywhere on the page only break the crystal. The crystal still breaks by itself if
+// the player doesn't click.
+void replaceButtons(RevampedShopItemsRecievedPage& reveal) {
+  reveal.removeEventListeners(RevampedShopItemsRecievedPage::KEEP_AUTO_OPEN);
+  reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
+}
+
 // Reveals the summoned pet. The guide appears once the button to continue is visible.
 void revealPet(const Ref<PetData>& pet) {
   const auto page = make<RevampedShopItemsRecievedPage>(ItemList{pet});
   RevampedShopItemsRecievedPage& reveal = *page;
-  // Replace the page's own buttons, so that a click anywhere only breaks the crystal. It still
-  // breaks by itself if the player doesn't click.
-  reveal.removeEventListeners(RevampedShopItemsRecievedPage::KEEP_AUTO_OPEN);
-  reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
+  replaceButtons(reveal);
   DialogManager::showDialog(page);
 
   Oracle::showOracle({.text = SHOP_CLICK_TEXT5,
@@ -153,13 +157,13 @@ void summon() {
   GameAnalytics::trackOnce(TUTORIAL_BUY_SELECT);
 }
 
-// Returns an offer that is only for display. The server doesn't know about it.
-Record<BundleRef> firstOffer() {
-  constexpr int possiblePets[] = {14, 22, 23, 24, 25, 27, 28, 29};
-  pugi::xml_document items;  // the contents of a bundle can only be read from XML
-  for (int pet : possiblePets) {
+// Returns the pets that the first offer shows. The contents of an offer can only be read from XML.
+BundleItemsRef possiblePets() {
+  constexpr int petIDs[] = {14, 22, 23, 24, 25, 27, 28, 29};
+  pugi::xml_document items;
+  for (int id : petIDs) {
     pugi::xml_node item = items.append_child("item");
-    item.append_attribute("id") = pet;
+    item.append_attribute("id") = id;
     item.append_attribute("type") = "pet";
     item.append_attribute("qty") = 1;
     item.append_attribute("perc") = 100;
@@ -167,11 +171,16 @@ Record<BundleRef> firstOffer() {
     item.append_attribute("offset") = "-6,40";  // position on the tile
     item.append_attribute("scale") = 0.58;
   }
+  return BundleItemsRef::fromXML(items);
+}
+
+// Returns an offer that is only for display. The server doesn't know about it.
+Record<BundleRef> firstOffer() {
   return std::make_shared<BundleRef>(BundleRef{
       .name = "Epic Recruitment",
       .type = BundleType::GRABBAG,
       .costRef = {.currencyRef = CurrencyBook::lookup(CurrencyRef::CURRENCY_CREDITS), .qty = 200},
-      .itemsRef = BundleItemsRef::fromXML(items),
+      .itemsRef = possiblePets(),
       .crystalType = "red",
       .background = std::string(AssetURL::GRABBAG_BACKGROUND) + "tileroyalsummon.png",
       .displayItemType = ItemRef::ITEM_TYPE_PET,
@@ -179,15 +188,24 @@ Record<BundleRef> firstOffer() {
       .iconScale = 1});
 }
 
+// Creates the shop's window for the first offer. Its buttons do nothing, because the player can't
+// buy this offer.
+Ref<RevampedGrabbagPopup> createOfferWindow() {
+  const auto window = make<RevampedGrabbagPopup>(make<RevampedShopTile>(firstOffer()));
+  window->removeEventListeners();
+  Price::free().writeOn(window->oneSummon());
+  return window;
+}
+
+// Shows the first offer. The guide's lesson handles the click on its button, which summons the
+// free pet.
 void showOffer() {
   AudioManager::playClick();
-  const auto popup = make<RevampedGrabbagPopup>(make<RevampedShopTile>(firstOffer()));
-  popup->removeEventListeners();  // its buttons must not buy this offer, which doesn't exist
-  Price::free().writeOn(popup->oneSummon());
-  DialogManager::showDialog(popup);
+  const auto window = createOfferWindow();
+  DialogManager::showDialog(window);
   Oracle::showOracle({.text = SHOP_CLICK_TEXT4,
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
-                      .targets = {&popup->oneSummon()},
+                      .targets = {&window->oneSummon()},
                       .onClickTarget = summon,
                       .fromLeft = true});
   GameAnalytics::trackOnce(TUTORIAL_BAG_SELECT);

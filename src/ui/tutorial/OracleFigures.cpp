@@ -8,6 +8,16 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
+namespace {
+
+// Makes an object higher. Its lower edge stays in place.
+void growUpwards(DisplayObject& object, double growth) {
+  object.setY(object.y() - growth);
+  object.setHeight(object.height() + growth);
+}
+
+}  // namespace
+
 OracleBase::OracleBase(const char* symbol) {
   Art::fill(*this, symbol);
   Util::disableInput(this);
@@ -56,11 +66,8 @@ void OracleLarge::fitBubble() {
   DisplayObject& plate = chatBubble().child("plate");  // shows the guide's name
   constexpr double padding = 6;
   const double growth = text.textHeight() + padding - text.height();
-
-  text.setY(text.y() - growth);
-  text.setHeight(text.height() + growth);
-  body.setY(body.y() - growth);
-  body.setHeight(body.height() + growth);
+  growUpwards(text, growth);
+  growUpwards(body, growth);
   plate.setY(plate.y() - growth);
 
   constexpr double notRaised = 0;

@@ -96,6 +96,7 @@ class OracleHolder : public GameSprite {
   void follow();
   bool mustHide();
   bool isBehindWindow();
+  const DisplayObject& objectBehindLesson(Point global);
   void placeArrow(const Pointer& pointer);
   void raiseBubble(OracleLarge& guide);
   void showGuide();
@@ -238,17 +239,21 @@ bool OracleHolder::mustHide() {
   return inTransition || popupIsOpen || isBehindWindow();
 }
 
-// Returns true if another window is in front of the subject. Only looks for windows at the bottom
-// of the screen, because some of them don't reach the top.
+// Returns true if another window is in front of the subject.
 bool OracleHolder::isBehindWindow() {
-  const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
+  // Look at the lower left corner, because some windows don't reach the top of the screen.
+  const Point corner{1, Droskans::BOUNDS().bottom() - 1};
+  const DisplayObject& front = objectBehindLesson(Droskans::CONTAINER()->toGlobal(corner));
+  const DisplayObject* frontWindow = windowOf(&front);
+  return frontWindow && frontWindow != windowOf(subject_.get());
+}
 
-  // Otherwise, objectAt() would only find the lesson's own cover.
+// Returns the object that would be at this point without the lesson.
+const DisplayObject& OracleHolder::objectBehindLesson(Point global) {
   letsInputThrough_ = true;
-  const DisplayObject* front = windowOf(&stage()->objectAt(corner));
+  const DisplayObject& object = stage()->objectAt(global);
   letsInputThrough_ = false;
-
-  return front && front != windowOf(subject_.get());
+  return object;
 }
 
 void OracleHolder::placeArrow(const Pointer& pointer) {

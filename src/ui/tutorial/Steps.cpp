@@ -84,18 +84,28 @@ bool isHomeAfterTutorial(const MenuScreen& screen) {
   return isHome && Character::current() && rails().tutorialComplete();
 }
 
-// Shows the sign-in reward when the player first returns to the home page after the tutorial.
+// The player's first return to the home page after the tutorial.
+struct FirstReturn {
+  MenuScreen& screen;
+  bool isOver = false;
+
+  // Shows the sign-in reward if the player has just returned.
+  void check() {
+    if (isOver || !isHomeAfterTutorial(screen)) return;
+    isOver = true;
+    screen.onTransitionComplete();  // asks the server for the reward
+  }
+};
+
+// Shows the sign-in reward when the player first returns to the home page, either from another page
+// or from a battle.
 void awaitTutorialEnd(MenuScreen& screen) {
-  // Both listeners share this flag, because the player may come home from a page or from a battle.
-  const auto greeted = std::make_shared<bool>(false);
-  const auto greetOnce = [&screen, greeted] {
-    if (*greeted || !isHomeAfterTutorial(screen)) return;
-    *greeted = true;
-    screen.onTransitionComplete();  // shows the reward
+  const auto firstReturn = std::make_shared<FirstReturn>(screen);
+  const auto checkInNextFrame = [&screen, firstReturn] {
+    Loop::nextFrame(&screen, [firstReturn] { firstReturn->check(); });
   };
-  const auto greetInNextFrame = [&screen, greetOnce] { Loop::nextFrame(&screen, greetOnce); };
-  screen.on(MenuScreen::PAGE_CHANGE, &screen, greetInNextFrame);
-  screen.on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, &screen, greetInNextFrame);
+  screen.on(MenuScreen::PAGE_CHANGE, &screen, checkInNextFrame);
+  screen.on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, &screen, checkInNextFrame);
 }
 
 void registerStoryStep() {

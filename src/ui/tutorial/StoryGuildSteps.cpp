@@ -54,13 +54,16 @@ class GuildBuildingChatBubble : public OracleBase {
   void fitBubble() override { Util::resizeText(chatBubbleText(), 0); }
 };
 
+// True if the building is in the right half of the screen, so its bubble belongs on the left.
+bool isBubbleLeft(const GuildBuilding& building) { return building.x() > 0; }
+
 // Puts the bubble into the upper corner that is further from the building.
 void placeBubble(GuildBuildingChatBubble& bubble, const GuildBuilding& building) {
   constexpr double margin = 30;
   const Rect screen = Droskans::DEFAULT_BOUNDS.grown(-margin);
   const Rect own = bubble.bounds();
   const double y = screen.y - own.y;
-  if (building.x() > 0) {
+  if (isBubbleLeft(building)) {
     bubble.setPosition(screen.x - own.x, y);
     Util::anchor(&bubble, Util::POSITION_TOP_LEFT);
   } else {
@@ -76,14 +79,14 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
   placeBubble(*bubble, building);
 
   // The stance decides which side of the screen is darkest. Choose the side with the bubble.
-  const bool isBubbleLeft = building.x() > 0;
-  Oracle::showFigure(
-      {.stance = isBubbleLeft ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED,
-       .keepVisible = {&building},
-       .subject = &building,
-       .onClickAnywhere = then,
-       .saysClickAnywhere = true},
-      bubble);
+  const auto stance =
+      isBubbleLeft(building) ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED;
+  Oracle::showFigure({.stance = stance,
+                      .keepVisible = {&building},
+                      .subject = &building,
+                      .onClickAnywhere = then,
+                      .saysClickAnywhere = true},
+                     bubble);
 
   Util::highlight(&building);
   bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
@@ -98,7 +101,7 @@ const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 // step.
 void sayWelcome(RevampedGuildPage* page) {
   constexpr int texts = 3;
-  ++welcomeTextsSaid;
+  ++welcomeTextsSaid;  // reset when the session ends
   if (welcomeTextsSaid > texts) return report(WELCOME);
 
   Oracle::showOracle({.text = "tutorial_story_guild_welcome_" + std::to_string(welcomeTextsSaid),
@@ -153,19 +156,24 @@ void introduce(GuildBuilding& building, const Introduction& introduction) {
   report(introduction.step);
 }
 
-// Lets the first click on a building show its introduction. Later clicks open the building as
-// usual.
-void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
-  GuildBuilding* building = page.building(introduction.building);
-  Sprite& hitbox = building->hitbox();
-  const auto onFirstClick = [building, &hitbox, introduction] {
-    introduce(*building, introduction);
-    hitbox.on(event::click, building, &GuildBuilding::onClick);
+// Calls `intercept` instead of opening the building when the player clicks it the next time. Later
+// clicks open the building as usual.
+void interceptNextClick(GuildBuilding& building, const std::function<void()>& intercept) {
+  Sprite& hitbox = building.hitbox();
+  const auto onNextClick = [&building, &hitbox, intercept] {
+    intercept();
+    hitbox.on(event::click, &building, &GuildBuilding::onClick);
   };
 
-  hitbox.off(event::click, building, &GuildBuilding::onClick);
+  hitbox.off(event::click, &building, &GuildBuilding::onClick);
   hitbox.off(event::click, rail());  // the page may have loaded before
-  hitbox.once(event::click, rail(), onFirstClick);
+  hitbox.once(event::click, rail(), onNextClick);
+}
+
+// Lets the first click on a building show its introduction.
+void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
+  GuildBuilding* building = page.building(introduction.building);
+  interceptNextClick(*building, [building, introduction] { introduce(*building, introduction); });
 }
 
 // Completes the steps about the story guild when the player has joined a real guild.
