@@ -10,6 +10,11 @@
 
 namespace {
 
+// Returns the event, which must be an arena.
+const ArenaEventRef& arenaOf(const Record<EventInfoRef>& occurrence) {
+  return dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence));
+}
+
 std::string titleFor(bool byGuild) {
   return LangBook::lookupString("event",
                                 byGuild ? "guild_arena_rewards_title" : "arena_rewards_title");
@@ -46,16 +51,17 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
     : BasicTabbedWindow({{.title = titleFor(ranked == GUILDS),
                           .bottomContents = Art::create("ArenaRewardsHint")}}),
       occurrence_(occurrence) {
+  const ArenaEventRef& event = arenaOf(occurrence_);
   const bool byGuild = ranked == GUILDS;
-  const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
   const int rankedPoints = byGuild ? standing.guildPoints : standing.points;
   leaderboard_ = make<EventRewardsLeaderboardPanel>(
       ownRow(rankedPoints, standing.rank, byGuild),
       LeaderboardOptions{.percent = standing.isPercent, .ofGuilds = byGuild});
 
   std::vector<TabContent> tabs = pointTabs(event, standing);
-  tabs.push_back(createTab(
-      "RANK", make<EventRewardsRankPanel>(event, standing.rank, rankedPoints, standing.isPercent)));
+  const auto rankRewards =
+      make<EventRewardsRankPanel>(event, standing.rank, rankedPoints, standing.isPercent);
+  tabs.push_back(createTab("RANK", rankRewards));
   tabs.push_back(createTab("LEADERBOARD", leaderboard_));
   setAllTabs(std::move(tabs));
 }

@@ -42,15 +42,21 @@ class GauntletEventProcessor : public EventProcessor {
   }
 };
 
+Ref<EventProcessor> createProcessor() { return make<GauntletEventProcessor>(); }
+
+// Updates the player's tickets after each answer that may change them, even if the request has
+// failed or the window has been closed.
+void listenForTickets() {
+  const auto update = [](DALCEvent& reply) { creditRefills(reply.esob); };
+  EventDALC::on(EventDALCEvent::EVENT_ENTER, nullptr, update);
+  EventDALC::on(EventDALCEvent::EVENT_FLEE, nullptr, update);
+  EventDALC::on(EventDALCEvent::EVENT_BATTLE, nullptr, update);
+}
+
 const AtStartup registration([] {
-  for (int type : {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_BOSS_PVP})
-    EventDALC::processors[type] = [] {
-      return Ref<EventProcessor>(make<GauntletEventProcessor>());
-    };
-  // Update the player's tickets even if the request fails or the window has been closed.
-  for (const DALCAction& answer :
-       {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE, EventDALCEvent::EVENT_BATTLE})
-    EventDALC::on(answer, nullptr, [](DALCEvent& reply) { creditRefills(reply.esob); });
+  EventDALC::processors[EventRef::EVENT_TYPE_PVP] = createProcessor;
+  EventDALC::processors[EventRef::EVENT_TYPE_BOSS_PVP] = createProcessor;
+  listenForTickets();
 });
 
 }  // namespace

@@ -59,18 +59,21 @@ SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, con
 // Places the bubble above a point on the screen. If there is no room, moves it as far as necessary,
 // and hides its tail if that can't point at the right place any more.
 void SkillBubble::pointAt(Point target, double offset) {
-  constexpr double margin = 4;  // minimum distance from the edges of the screen
+  // These are the positions in which the bubble is close to an edge of the screen.
+  constexpr double margin = 4;
   const Rect box = bounds().grown(margin);
   const double leftmost = -box.x;
   const double rightmost = Droskans::BOUNDS().width - box.right();
   const double highest = -box.y;
+
   const double wantedY = target.y - height() / 2 - offset;
   setPosition(std::clamp(target.x, leftmost, rightmost), std::max(wantedY, highest));
 
+  constexpr double tailRange = 0.4;  // share of the width, measured from the middle
   DisplayObject& tail = child("hook");
   tail.setX(target.x - x());
   const bool isAboveTarget = wantedY >= highest;
-  const bool isInReach = std::abs(tail.x()) < 0.4 * box.width;
+  const bool isInReach = std::abs(tail.x()) < tailRange * box.width;
   tail.setVisible(isAboveTarget && isInReach);
 }
 
@@ -80,10 +83,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
 
   const auto layer = make<GameSprite>();
   SkillBubble& bubble = layer->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
-  const Weak<const DisplayObject> target(over);
-  Util::followScreen(&bubble, [&bubble, offset, target] {
-    if (target) bubble.pointAt(Util::localizePoint(Droskans::CONTAINER(), target.get()), offset);
-  });
+  bubble.follow(*over, offset);
   Util::tweenIn(&bubble, {.dy = 10, .durationFactor = 0.5});
 
   closeOnClick(layer);
@@ -93,6 +93,14 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   return isShown ? &bubble : nullptr;
 }
 
+// Places the bubble above an object, and again whenever the screen is resized.
+void SkillBubble::follow(const DisplayObject& object, double offset) {
+  const Weak<const DisplayObject> target(&object);
+  Util::followScreen(this, [this, offset, target] {
+    if (target) pointAt(Util::localizePoint(Droskans::CONTAINER(), target.get()), offset);
+  });
+}
+
 SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
                                    const SkillTileOptions& options)
     : petSkill_(std::move(petSkill)), pet_(pet), slot_(options.slot) {
@@ -100,7 +108,21 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
   mouseChildren = false;
   face_ = &child<Sprite>("face");
   if (petSkill_) Util::showPicture(face_->child("placeholderIcon"), petSkill_->thumbnail());
+  showTexts(options);
 
+  if (options.pressDescribes) {
+    constexpr double withoutDelay = 0;
+    Util::addToolTip(
+        this, [this] { onTooltip(); }, withoutDelay);
+  }
+  on(event::over, this, [this] {
+    if (clickable_) Util::offsetColorTransform(this, HOVER_BRIGHTNESS);
+  });
+  setClickable(true);
+}
+
+// Shows the name below the tile, and the requirement on its lock.
+void SkillAbilityTile::showTexts(const SkillTileOptions& options) {
   auto& nameTxt = child<TextField>("nameTxt");
   if (petSkill_ && options.showName)
     Util::setCenteredHtml(nameTxt, Util::upperCase(petSkill_->name()));
@@ -110,15 +132,6 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
   auto& lock = child<Sprite>("skillTileLock");
   lock.setVisible(options.locked);
   lock.child<TextField>("requirementTxt").setText(requirementOf(options));
-
-  constexpr double withoutDelay = 0;
-  const auto describe = [this] { onTooltip(); };
-  if (options.pressDescribes) Util::addToolTip(this, describe, withoutDelay);
-
-  on(event::over, this, [this] {
-    if (clickable_) Util::offsetColorTransform(this, HOVER_BRIGHTNESS);
-  });
-  setClickable(true);
 }
 
 SkillAbilityTile::~SkillAbilityTile() = default;
@@ -141,24 +154,30 @@ BattleAbilityTile::BattleAbilityTile(const Record<PetSkillRef>& petSkill, PetDat
     : tile_(make<SkillAbilityTile>(petSkill, pet, SkillTileOptions{.showName = false})) {
   Art::fill(*this, "BattleAbilityTile");
   Util::usePlaceHolderPosition(&child("placeholderTile"), tile_);
+  showName(options);
+  showCosts();
+  setDisabled(false);
+  setCooldown(0);
 
+  Util::addToolTip(this, [this] { showDescription(); });
+  constexpr int darkGrey = 0x373737;
+  if (isPassive()) Util::addColor(tile_, 0.5, darkGrey);
+}
+
+void BattleAbilityTile::showName(const AbilityTileOptions& options) {
   auto& plate = child<Clip>("nameBG");
   plate.goStop(options.place % plate.frames() + 1);
-  Util::setCenteredHtml(child<TextField>("nameTxt"), petSkill->name());
+  Util::setCenteredHtml(child<TextField>("nameTxt"), petSkillRef()->name());
   if (!options.showName) {
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
   }
+}
 
+void BattleAbilityTile::showCosts() {
   const SkillRef& skill = skillRef();
   showCost(child<TextField>("healthTxt"), child("healthBG"), skill.healthCost());
   showCost(child<TextField>("manaTxt"), child("manaBG"), skill.manaCost());
   showCost(child<TextField>("cdTxt"), child("cooldownBG"), skill.cooldown());
-  setDisabled(false);
-  setCooldown(0);
-
-  Util::addToolTip(this, [this] { timerComplete(); });
-  constexpr int darkGrey = 0x373737;
-  if (isPassive()) Util::addColor(tile_, 0.5, darkGrey);
 }
 
 const SkillRef& BattleAbilityTile::skillRef() const { return *petSkillRef()->skillRef(); }

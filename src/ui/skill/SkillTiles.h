@@ -18,6 +18,7 @@ class SkillBubble : public GameSprite {
                                 const PetData* pet, double offset = 40);
 
  private:
+  void follow(const DisplayObject& object, double offset);
   void pointAt(Point target, double offset);
 };
 
@@ -47,6 +48,8 @@ class SkillAbilityTile : public ClickableGameSprite {
   void setClickable(bool clickable);
 
  private:
+  void showTexts(const SkillTileOptions& options);
+
   const Record<PetSkillRef> petSkill_;
   const Ref<PetData> pet_;
   const int slot_;
@@ -78,9 +81,12 @@ class BattleAbilityTile : public GameSprite {
   DisplayObject* cooldownOutline() const;  // null if the skill isn't on cooldown
   void setDisabled(bool disabled, bool show = true);
   void showDescription();
-  void timerComplete() { showDescription(); }  // called when the player has held the tile
+  void timerComplete() { showDescription(); }
 
  private:
+  void showName(const AbilityTileOptions& options);
+  void showCosts();
+
   const Ref<SkillAbilityTile> tile_;
   int cooldown_ = 0;
 };
