@@ -62,26 +62,30 @@ void ArenaVictoryWindow::showRank(const ArenaVictoryData& victory) {
 // Animates the values that have changed, one after another. Returns the delay for the next
 // animation, in seconds.
 double ArenaVictoryWindow::animateStanding(const ArenaVictoryData& victory) {
-  auto& panel = Util::showNew<CurrentArenaInfoPanel>(
-      child("placeholderInfo"), victory.getCurrentWinStreak(), victory.getCurrentMultiplier(),
-      victory.getCurrentPoints(), victory.getCurrentNextPoints());
+  const int oldStreak = victory.getCurrentWinStreak(), streak = victory.getNewWinStreak();
+  const double oldMultiplier = victory.getCurrentMultiplier();
+  const double multiplier = victory.getNewMultiplier();
+  const int oldPoints = victory.getCurrentPoints(), points = victory.getNewPoints();
+  const int oldGoal = victory.getCurrentNextPoints(), goal = victory.getNewNextPoints();
+  auto& panel = Util::showNew<CurrentArenaInfoPanel>(child("placeholderInfo"), oldStreak,
+                                                     oldMultiplier, oldPoints, oldGoal);
 
   constexpr double interval = 0.1;
   double delay = 0.5;
-  if (victory.getNewWinStreak() != victory.getCurrentWinStreak()) {
-    panel.setNewWinStreak(victory.getNewWinStreak(), delay);
+  if (streak != oldStreak) {
+    panel.setNewWinStreak(streak, delay);
     delay += interval;
   }
-  if (victory.getNewMultiplier() != victory.getCurrentMultiplier()) {
-    panel.setNewMultiplier(victory.getNewMultiplier(), delay);
+  if (multiplier != oldMultiplier) {
+    panel.setNewMultiplier(multiplier, delay);
     delay += interval;
   }
-  if (victory.getNewPoints() != victory.getCurrentPoints()) {
-    panel.setNewCurrent(victory.getNewPoints(), delay);
+  if (points != oldPoints) {
+    panel.setNewCurrent(points, delay);
     delay += interval;
   }
-  if (victory.getNewNextPoints() != victory.getCurrentNextPoints()) {
-    panel.setNewNext(victory.getNewNextPoints(), delay);
+  if (goal != oldGoal) {
+    panel.setNewNext(goal, delay);
     delay += interval;
   }
   return delay;

@@ -139,7 +139,6 @@ void slideIn(VictoryPetTile& tile, double x, double delay) {
 
 }  // namespace
 
-// Divides the experience at once, because the window's loot includes what remains of it.
 VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
                                  DisplayObject& arrow)
     : arrow_(&arrow), expRemaining_(exp) {
@@ -147,6 +146,8 @@ VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
   for (const auto& pet : team) waiting_.push_back(make<VictoryPetTile>(pet));
   arrow.setVisible(false);
   arrow.on(event::click, this, &VictoryPetsTile::showNextGroup);
+
+  // Don't wait for the banner, because the loot includes the experience that remains.
   autoAssignExp(team);
 }
 
