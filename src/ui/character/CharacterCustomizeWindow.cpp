@@ -27,23 +27,30 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 
 void CharacterCustomizeWindow::submit() {
   // The tutorial closes this window once the server has accepted a name. If the window is still
-  // open, the tutorial is stuck, but continues after a new login.
-  if (nameAccepted_) return ServerPlugin::timeOut();
+  // open, the tutorial is stuck, so end the session. The tutorial continues after a new login.
+  if (nameAccepted_) {
+    ServerPlugin::timeOut();
+    return;
+  }
 
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));
   if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
   if (!Filter::allow(name))
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
-  if (DialogManager::isLoading()) return;
 
-  // Runs even if the window has closed, unlike `accepted`.
-  const auto apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
+  const bool isPending = DialogManager::isLoading();
+  if (!isPending) sendName(name);
+}
+
+void CharacterCustomizeWindow::sendName(const std::string& name) {
+  // The player has the new name even if this window closes before the reply arrives.
+  const auto storeName = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
     if (window) window->nameAccepted_ = true;
     player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
   };
-  const auto accepted = [this] { dispatch(event::select); };
-  ask(CharacterDALC::doCustomize(name), this, accepted, {.apply = apply});
+  const auto continueTutorial = [this] { dispatch(event::select); };
+  ask(CharacterDALC::doCustomize(name), this, continueTutorial, {.apply = storeName});
 }
 
 RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()

@@ -9,6 +9,7 @@ class CharacterCustomizeWindow : public AccountForm {
 
  private:
   void submit() override;
+  void sendName(const std::string& name);
 
   bool nameAccepted_ = false;
 };

@@ -13,15 +13,22 @@
 #include "ui/utility/Layout.h"
 #include "utility/UntrustedText.h"
 
+namespace {
+
+std::optional<CharData> accountIn(const ServerObject& answer, std::string_view key) {
+  if (!answer.has(key)) return std::nullopt;
+  return CharData::fromEsObject(answer.getObject(key));
+}
+
+}  // namespace
+
 bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
                                   const std::string& linkToken, const Object* owner,
                                   std::function<void()> chosen) {
-  const auto accountIn = [&](std::string_view key) {
-    return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
-  };
-  const std::optional<CharData> user = accountIn(EsConstants::USER_DATA);
-  const std::optional<CharData> link = accountIn(EsConstants::LINK_DATA);
-  if (!user || !link) return false;  // there is nothing to choose
+  const std::optional<CharData> user = accountIn(answer, EsConstants::USER_DATA);
+  const std::optional<CharData> link = accountIn(answer, EsConstants::LINK_DATA);
+  const bool hasChoice = user && link;
+  if (!hasChoice) return false;
 
   DialogManager::hideLoading();
   const auto choice = make<CharacterSelectWindow>(*user, *link, linkID, linkToken);

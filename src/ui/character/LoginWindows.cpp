@@ -56,9 +56,12 @@ void addLoginBackground(Sprite& window) {
   Util::coverScreen(sky, minScale);
 
   const auto replaceSky = [picture = picture.get(), sky] {
+    const Asset* image = picture->imageAsset();
+    const bool hasFailed = !image || !image->object();
+    if (hasFailed) return;  // keep the sky
+
     Util::coverScreen(picture);
-    const bool hasPicture = picture->imageAsset() && picture->imageAsset()->object();
-    if (hasPicture) Util::removeObject(sky);
+    Util::removeObject(sky);
   };
   whenLoaded(picture->imageAsset(), picture, replaceSky);
 }

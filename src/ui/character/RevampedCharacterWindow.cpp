@@ -23,24 +23,32 @@ using namespace EsConstants;
 
 namespace {
 
+// Keys of the error messages.
+constexpr const char *NAME_MISSING = "player_name1", *NAME_UNCHANGED = "player_name2",
+                     *NAME_RESERVED = "player_name3", *NAME_INVALID = "player_name4",
+                     *NO_NAME_CHANGE_FOR_SALE = "player_name5";
+constexpr const char *ID_MISSING = "player_id1", *ID_UNCHANGED = "player_id2",
+                     *ID_INVALID = "player_id3";
+
 bool isInvalid(const std::string& text) {
   return !Filter::allow(text) || std::ssize(text) > RevampedCharacterWindow::INPUT_MAX_CHARS;
 }
 
-// These functions return the key of the error message, or null if the player may use the text.
+// Returns the key of the error message, or null if the player may use the name.
 const char* problemWithName(const std::string& name) {
-  const bool reservedForStaff = name.starts_with("MOD") || name.starts_with("DEV");
-  if (name.empty()) return "player_name1";
-  if (sameIgnoringCase(name, player().name())) return "player_name2";
-  if (reservedForStaff) return "player_name3";
-  if (isInvalid(name)) return "player_name4";
+  const bool isReservedForStaff = name.starts_with("MOD") || name.starts_with("DEV");
+  if (name.empty()) return NAME_MISSING;
+  if (sameIgnoringCase(name, player().name())) return NAME_UNCHANGED;
+  if (isReservedForStaff) return NAME_RESERVED;
+  if (isInvalid(name)) return NAME_INVALID;
   return nullptr;
 }
 
+// Returns the key of the error message, or null if the player may use the id.
 const char* problemWithID(const std::string& id) {
-  if (id.empty()) return "player_id1";
-  if (sameIgnoringCase(id, player().playerID())) return "player_id2";
-  if (isInvalid(id)) return "player_id3";
+  if (id.empty()) return ID_MISSING;
+  if (sameIgnoringCase(id, player().playerID())) return ID_UNCHANGED;
+  if (isInvalid(id)) return ID_INVALID;
   return nullptr;
 }
 
@@ -77,7 +85,7 @@ void RevampedCharacterWindow::askToRename() {
   const std::string name = field("nameTxt").text();
   if (const char* problem = problemWithName(name)) return showProblem(problem);
   const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
-  if (!service) return showProblem("player_name5");  // no name change is for sale
+  if (!service) return showProblem(NO_NAME_CHANGE_FOR_SALE);
 
   const std::string question =
       LangBook::lookupString("character", "name_change_msg", service->costCredits(),
@@ -87,23 +95,23 @@ void RevampedCharacterWindow::askToRename() {
 }
 
 void RevampedCharacterWindow::rename(const ServiceRef& service, const std::string& name) {
-  // Runs even if the window has closed, unlike `renamed`.
-  const auto apply = [name](DALCEvent& reply) {
+  const auto storeName = [name](DALCEvent& reply) {
     GameAnalytics::track(GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
     player().setName(name);
     creditTotals(reply.esob);
   };
-  const auto renamed = [this] {
-    ++earlierNames_;
-    AudioManager::playSound(SoundRef::PURCHASE);
-    Util::flash(&field("nameTxt"));
-  };
   // The reply contains the player's current balances even if the request fails.
-  const auto failed = [](DALCEvent& reply) { creditTotals(reply.esob); };
+  const auto storeBalances = [](DALCEvent& reply) { creditTotals(reply.esob); };
 
   constexpr int quantity = 1;
   ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, quantity, name), this,
-      renamed, {.apply = apply, .failed = failed});
+      &RevampedCharacterWindow::onRenamed, {.apply = storeName, .failed = storeBalances});
+}
+
+void RevampedCharacterWindow::onRenamed() {
+  ++earlierNames_;
+  AudioManager::playSound(SoundRef::PURCHASE);
+  Util::flash(&field("nameTxt"));
 }
 
 void RevampedCharacterWindow::changeID() {

@@ -17,6 +17,7 @@ class RevampedCharacterWindow : public BasicWindow {
   void fillField(const char* name, const std::string& text);
   void askToRename();
   void rename(const ServiceRef& service, const std::string& name);
+  void onRenamed();
   void changeID();
 
   int earlierNames_ = 0;
