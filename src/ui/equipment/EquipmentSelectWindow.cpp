@@ -153,11 +153,16 @@ void EquipmentSelectWindow::askToReplace() {
   const auto question =
       DialogManager::ask(text("replace_title"), message, this, [this] { dispatch(event::select); });
   Util::setButtonText(question->yesBtn(), "Replace");
-  Util::setButtonText(question->noBtn(), "Remove");
-  question->showCloseButton();
+  offerToRemove(*question);
+}
+
+// Turns the dialog's "no" button into one that removes the current piece.
+void EquipmentSelectWindow::offerToRemove(RevampedDialogWindow& question) {
+  Util::setButtonText(question.noBtn(), "Remove");
+  question.showCloseButton();
 
   // Listen for the click, not the answer, because the back key also answers "no".
-  question->noBtn().on(event::click, this, [this] {
+  question.noBtn().on(event::click, this, [this] {
     setSelection(worn_);
     askToRemove();
   });

@@ -8,6 +8,7 @@
 class EquipmentShowcase;
 class ItemBrowser;
 class ItemTile;
+class RevampedDialogWindow;
 class StatLines;
 
 // Lets the player choose a piece of equipment for a pet. Dispatches `select` to equip
@@ -35,6 +36,7 @@ class EquipmentSelectWindow : public GameSprite {
   void onBonuses();
   void askToBind();
   void askToReplace();
+  void offerToRemove(RevampedDialogWindow& question);
   void askToRemove();
 
   const int slot_;

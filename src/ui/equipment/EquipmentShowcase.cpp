@@ -35,22 +35,29 @@ void EquipmentShowcase::closeGapOfQuality() {
 void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   if (piece_) piece_->off(event::change, this);
   piece_ = piece;
+  if (piece_) piece_->on(event::change, this, &EquipmentShowcase::update);
 
   const EquipmentRef* record = piece ? piece->equipmentRef().get() : nullptr;
   showPictureAndStars(*this, record);
   showName(record);
-  const bool hasSubtype = record && record->equipmentSubtype();
-  Util::showPicture(child("placeholderSubtype"),
-                    hasSubtype ? record->equipmentSubtype()->icon() : "");
-  child("hintTxt").setVisible(!piece);
-  child("placeholderQuality").setVisible(piece && parts_.quality);
+  showSubtype(record);
+  child("hintTxt").setVisible(!piece);  // asks the player to choose a piece
 
-  if (piece) {
-    piece->on(event::change, this, &EquipmentShowcase::update);
-    qualityBar_->setMaxValue(piece->equipmentRef()->maxQuality());
-    qualityBar_->setHealth(piece->quality());
-  }
+  child("placeholderQuality").setVisible(piece && parts_.quality);
+  if (piece) resetQualityBar();
   update();
+}
+
+// Shows the quality of another piece without an animation.
+void EquipmentShowcase::resetQualityBar() {
+  qualityBar_->setMaxValue(piece_->equipmentRef()->maxQuality());
+  qualityBar_->setHealth(piece_->quality());
+}
+
+void EquipmentShowcase::showSubtype(const EquipmentRef* record) {
+  const bool hasSubtype = record && record->equipmentSubtype();
+  const std::string icon = hasSubtype ? record->equipmentSubtype()->icon() : "";
+  Util::showPicture(child("placeholderSubtype"), icon);
 }
 
 void EquipmentShowcase::showName(const EquipmentRef* record) {

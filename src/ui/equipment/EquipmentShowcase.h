@@ -30,7 +30,10 @@ class EquipmentShowcase : public GameSprite {
 
  private:
   void closeGapOfQuality();
+  void resetQualityBar();
+  // These functions show nothing if `record` is null.
   void showName(const EquipmentRef* record);
+  void showSubtype(const EquipmentRef* record);
 
   const Parts parts_;
   Ref<EquipmentData> piece_;

@@ -18,6 +18,19 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
+namespace {
+
+Ref<SortDropdown> createSortDropdown() {
+  using enum ItemSortKey;
+  const std::vector<SortDropdown::Order> orders{{.label = "New", .keys = {uid}},
+                                                {.label = "Old", .keys = {uid}, .ascending = true},
+                                                {.label = "Quality", .keys = {quality, id}}};
+  return make<SortDropdown>(orders, &SaveState::equipment_upgrade_window_sort_preferences,
+                            &SaveState::setEquipment_upgrade_window_sort_preferences);
+}
+
+}  // namespace
+
 EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target) : target_(target) {
   Art::fill(*this, "EquipmentUpgradeWindow");
   showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"),
@@ -46,14 +59,7 @@ ItemList EquipmentUpgradeWindow::sparePieces() const {
 }
 
 void EquipmentUpgradeWindow::createBrowser() {
-  using enum ItemSortKey;
-  const std::vector<SortDropdown::Order> orders{{.label = "New", .keys = {uid}},
-                                                {.label = "Old", .keys = {uid}, .ascending = true},
-                                                {.label = "Quality", .keys = {quality, id}}};
-  const auto order =
-      make<SortDropdown>(orders, &SaveState::equipment_upgrade_window_sort_preferences,
-                         &SaveState::setEquipment_upgrade_window_sort_preferences);
-
+  const auto order = createSortDropdown();
   // Offer the same pieces until the window closes, even if the player receives more.
   const auto offered = [order, spare = sparePieces()] { return order->sorted(spare); };
   const auto toggleItem = [this](const Ref<ItemData>& item) {
@@ -84,22 +90,31 @@ bool EquipmentUpgradeWindow::isChosen(const ItemData* piece) const {
 }
 
 void EquipmentUpgradeWindow::toggle(const Ref<EquipmentData>& piece) {
-  const bool wasChosen = isChosen(piece);
-  if (wasChosen) {
-    std::erase(chosen_, piece);
-  } else {
-    const EquipmentUpgrade upgrade(*target_, chosen_);
-    const bool hasBestQuality = !EquipmentUpgrade::isPossible(*upgrade.result);
-    if (hasBestQuality) {
-      DialogManager::showError(LangBook::lookupString("error", "max_quality"));
-      return;
-    }
-    chosen_.push_back(piece);
+  if (isChosen(piece))
+    takeBack(piece);
+  else
+    choose(piece);
+}
+
+void EquipmentUpgradeWindow::choose(const Ref<EquipmentData>& piece) {
+  const EquipmentUpgrade upgrade(*target_, chosen_);
+  const bool hasBestQuality = !EquipmentUpgrade::isPossible(*upgrade.result);
+  if (hasBestQuality) {
+    DialogManager::showError(LangBook::lookupString("error", "max_quality"));
+    return;
   }
 
+  chosen_.push_back(piece);
   browser_->markTiles();
   showStrip();
-  if (!wasChosen) Util::tweenIn(strip_->reveal(strip_->count() - 1), {.dx = 30});
+  Util::tweenIn(strip_->reveal(strip_->count() - 1), {.dx = 30});
+  update();
+}
+
+void EquipmentUpgradeWindow::takeBack(const Ref<EquipmentData>& piece) {
+  std::erase(chosen_, piece);
+  browser_->markTiles();
+  showStrip();
   update();
 }
 

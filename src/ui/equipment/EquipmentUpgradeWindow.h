@@ -24,6 +24,8 @@ class EquipmentUpgradeWindow : public GameSprite {
   ItemList sparePieces() const;
   bool isChosen(const ItemData* piece) const;
   void toggle(const Ref<EquipmentData>& piece);
+  void choose(const Ref<EquipmentData>& piece);
+  void takeBack(const Ref<EquipmentData>& piece);
   void showStrip();
   void onUpgrade();
   void send();

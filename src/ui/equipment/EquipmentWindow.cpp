@@ -24,11 +24,11 @@ const AtStartup registration([] {
 
 }  // namespace
 
-// With `forceLoot`, the window shows neither the buttons nor the quality.
 EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
                                  const EquipmentWindowOptions& options)
     : piece_(piece),
-      shopOverride_(options.shopOverride),
+      canClaim_(options.shopOverride),
+      // Without its buttons, the window doesn't show the quality either.
       showcase_(make<EquipmentShowcase>(EquipmentShowcase::Parts{.quality = !options.forceLoot})),
       stats_(make<StatLines>(StatLines::equipment)) {
   Art::fill(*this, "EquipmentWindow");
@@ -36,30 +36,32 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
   Util::showIn(child("placeholderStats"), stats_, Fit::none);
   showcase_->show(piece);
   showWearer();
-  createButtons(options);
+
+  upgradeBtn_ = &child<StateButton>("upgradeBtn");
+  const bool hasButtons = !options.forceLoot;
+  if (hasButtons)
+    connectButtons();
+  else
+    removeButtons();
 
   piece->on(event::change, this, &EquipmentWindow::update);
   update();
 }
 
-void EquipmentWindow::createButtons(const EquipmentWindowOptions& options) {
-  upgradeBtn_ = &child<StateButton>("upgradeBtn");
-  const bool hasNoButtons = options.forceLoot;
-  if (hasNoButtons) {
-    upgradeBtn_->detach();
-    child("bonusesBtn").detach();
-    return;
-  }
-
-  const bool canClaim = options.shopOverride;
-  if (canClaim) Util::setButtonText(*upgradeBtn_, "Claim");
+void EquipmentWindow::connectButtons() {
+  if (canClaim_) Util::setButtonText(*upgradeBtn_, "Claim");
   upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
 
-  const bool showsBonuses = !canClaim && hasBonuses(*piece_);
+  const bool showsBonuses = !canClaim_ && hasBonuses(*piece_);
   if (showsBonuses)
     Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
   else
     removeBonusesButton();
+}
+
+void EquipmentWindow::removeButtons() {
+  upgradeBtn_->detach();
+  child("bonusesBtn").detach();
 }
 
 void EquipmentWindow::showWearer() {
@@ -80,11 +82,11 @@ void EquipmentWindow::removeBonusesButton() {
 void EquipmentWindow::update() {
   stats_->setValues(piece_->bonuses());
   stats_->setDifferences(piece_->gemBonuses());
-  Util::enableButton(upgradeBtn_, shopOverride_ || EquipmentUpgrade::isPossible(*piece_));
+  Util::enableButton(upgradeBtn_, canClaim_ || EquipmentUpgrade::isPossible(*piece_));
 }
 
 void EquipmentWindow::onUpgrade() {
-  if (shopOverride_) {
+  if (canClaim_) {
     dispatch(event::complete);
   } else {
     AudioManager::playClick();

@@ -16,12 +16,13 @@ class EquipmentWindow : public GameSprite {
 
  private:
   void showWearer();
-  void createButtons(const EquipmentWindowOptions& options);
+  void connectButtons();
+  void removeButtons();
   void removeBonusesButton();
   void onUpgrade();
 
   const Ref<EquipmentData> piece_;
-  const bool shopOverride_;
+  const bool canClaim_;  // the upgrade button claims the piece instead
   const Ref<EquipmentShowcase> showcase_;
   const Ref<StatLines> stats_;
   Ref<StateButton> upgradeBtn_;

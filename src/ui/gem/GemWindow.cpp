@@ -34,10 +34,10 @@ void GemWindow::show(const Record<GemRef>& gem) {
 }
 
 RevampedGemWindow::RevampedGemWindow(const Record<GemRef>& gem, const EquipmentData* piece,
-                                     bool shopOverride)
+                                     bool canClaim)
     : BasicWindow({.title = gem->name()}) {
   setContent(make<GemWindow>(gem, piece));
-  if (!shopOverride) return;
+  if (!canClaim) return;
 
   // There is nothing to request, so the button only closes the window.
   const auto button = Util::standardButton("StandardGreenButton", "claimBtn", "Claim");

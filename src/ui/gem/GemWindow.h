@@ -24,9 +24,9 @@ class GemWindow : public GameSprite {
   StatLines* stats_;
 };
 
-// If `shopOverride` is true, shows a Claim button that closes the window.
+// If `canClaim` is true, shows a Claim button that closes the window.
 class RevampedGemWindow : public BasicWindow {
  public:
   explicit RevampedGemWindow(const Record<GemRef>& gem, const EquipmentData* piece = nullptr,
-                             bool shopOverride = false);
+                             bool canClaim = false);
 };

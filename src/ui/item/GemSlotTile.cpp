@@ -20,12 +20,16 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
   constexpr double fully = 1;
   Util::adjustColor(&child("border"), fully, subtype->colorUint());
-  if (itemData()) return;
 
-  // Show a faint picture of the matching gem for players who can't tell the colours apart.
-  auto& stone = child("placeholderThumbnail");
-  Util::showPicture(stone, subtype->icon());
-  stone.setAlpha(0.5);
+  const bool isEmpty = !itemData();
+  if (isEmpty) hintAt(*subtype);
+}
+
+// Shows a faint picture of the matching gem for players who can't tell the colours apart.
+void GemSlotTile::hintAt(const GemSubtypeRef& subtype) {
+  auto& picture = child("placeholderThumbnail");
+  Util::showPicture(picture, subtype.icon());
+  picture.setAlpha(0.5);
 }
 
 void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
@@ -33,17 +37,17 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
   Util::showIn(placeholder, nullptr);
   if (!piece) return;
 
+  // Without a holder, the row is only a picture.
+  const bool playerOwnsPiece = piece->uid() > 0;
+  const bool canChange = holder && playerOwnsPiece;
+
   constexpr double pitch = 1.1;  // distance between sockets, relative to their size
   const double size = placeholder.height();
   const int slots = int(piece->equipmentRef()->slots().size());
-  const bool playerOwnsPiece = piece->uid() > 0;
-
   const auto row = make<Sprite>();
   for (int slot = 0; slot < slots; ++slot) {
     auto& tile = row->add(make<GemSlotTile>(slot, piece));
     Util::fitInto(tile, {slot * pitch * size, 0, size, size});
-    const bool canChange =
-        holder && playerOwnsPiece;  // without a holder, the row is only a picture
     if (canChange) tile.letPlayerChange(*holder);
   }
   Util::showIn(placeholder, row, Fit::none);

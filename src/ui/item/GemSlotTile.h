@@ -26,6 +26,7 @@ class GemSlotTile : public ItemTile {
   void onClick() override;
 
  private:
+  void hintAt(const GemSubtypeRef& subtype);
   void letPlayerChange(Dispatcher& holder);
 
   const int slot_;

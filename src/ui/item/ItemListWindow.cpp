@@ -75,26 +75,28 @@ class ItemSelectWindow : public GameSprite {
 }  // namespace
 
 RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
-  constexpr double ITEM_TILE_HEIGHT = 60, ITEM_TILE_VERTICAL_BUFFER = 5;
-  constexpr double pitch = ITEM_TILE_HEIGHT + ITEM_TILE_VERTICAL_BUFFER;
+  constexpr double pitch = 65, margin = 5;  // the margin is above the first row and below the last
   std::erase(items, nullptr);
-  const double fullHeight = items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER;
+  const double fullHeight = items.size() * pitch + 2 * margin;
   const double height = std::min(maxHeight, fullHeight);
 
   Sprite& background = add(Art::create("PanelInteriorPlain"));
   background.setSize(PANEL_WIDTH, height);
-  background.setPosition(PANEL_WIDTH / 2, height / 2);
+  background.setPosition(PANEL_WIDTH / 2, height / 2);  // its origin is its centre
 
   const bool scrolls = fullHeight > maxHeight;
-  RowList& list = add(make<RowList>(PANEL_WIDTH, height - 2 * ITEM_TILE_VERTICAL_BUFFER,
-                                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls}));
-  list.setY(ITEM_TILE_VERTICAL_BUFFER);
-  list.setRows(int(items.size()), [this, items](int index) {
-    const auto row = make<ItemListTile>(items[index]);
-    // Read `findParent_` only when the row is clicked, because it is set after this constructor.
-    row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });
-    return row;
-  });
+  const RowList::Layout layout{.pitch = pitch, .scrollBar = scrolls};
+  RowList& list = add(make<RowList>(PANEL_WIDTH, height - 2 * margin, layout));
+  list.setY(margin);
+  list.setRows(int(items.size()), [this, items](int index) { return createRow(items[index]); });
+}
+
+Ref<DisplayObject> RevampedItemListPanel::createRow(const Ref<ItemData>& item) const {
+  const auto row = make<ItemListTile>(item);
+  // Look for the window to hide when the row is clicked, because setTilesCustomParentClass() may be
+  // called after the row has been created.
+  row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });
+  return row;
 }
 
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)

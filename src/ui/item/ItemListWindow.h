@@ -22,6 +22,8 @@ class RevampedItemListPanel : public GameSprite {
   }
 
  private:
+  Ref<DisplayObject> createRow(const Ref<ItemData>& item) const;
+
   std::function<DisplayObject*()> findParent_;
 };
 

@@ -27,16 +27,9 @@ const AtStartup registration([] {
 ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOptions& options) {
   Art::fill(*this, "ItemLootWindow");
   const Record<ItemRef>& record = item->itemRef();
-  auto& nameTxt = child<TextField>("itemNameTxt");
-  Util::setFittedHtml(nameTxt, record->coloredName());
+  Util::setFittedHtml(child<TextField>("itemNameTxt"), record->coloredName());
   tintByRarity(child("sunburst"), record.get());
-
-  const auto tile = make<ItemTile>(item);
-  tile_ = tile;
-  tile->loadAssets();
-  tile->setClickable(false);
-  Util::showIn(child("placeholderThumbnail"), tile);
-
+  showTile(item);
   showDescription(record->desc());
 
   DisplayObject& useBtn = child("useBtn");
@@ -48,6 +41,14 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOption
 
   // Start the animation only after the window has measured its content.
   if (options.zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
+}
+
+void ItemLootWindow::showTile(const Ref<ItemData>& item) {
+  const auto tile = make<ItemTile>(item);
+  tile_ = tile;
+  tile->loadAssets();
+  tile->setClickable(false);
+  Util::showIn(child("placeholderThumbnail"), tile);
 }
 
 void ItemLootWindow::showDescription(const std::string& description) {

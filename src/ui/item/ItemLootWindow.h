@@ -14,6 +14,7 @@ class ItemLootWindow : public GameSprite {
   ItemTile& itemTile() const { return *tile_; }
 
  private:
+  void showTile(const Ref<ItemData>& item);
   void showDescription(const std::string& description);
   ItemTile* tile_;
 };

@@ -12,6 +12,14 @@
 
 namespace {
 
+RarityStarsOptions starOptions(const ItemData& item) {
+  const bool isPet = item.itemType() == ItemRef::ITEM_TYPE_PET;
+  if (!isPet) return {.starsPerRow = item.itemRef()->rarityID() + 1};  // all stars in one row
+
+  const auto* owned = dynamic_cast<const PetData*>(&item);  // null for an item without pet data
+  return {.starsPerRow = 5, .fusion = owned ? owned->fusion() : 0};
+}
+
 std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
 
 // Returns the player's own pet or piece of equipment if `item` is a copy of it. Copies don't
@@ -100,12 +108,7 @@ void ItemTile::showStars() {
   const ItemRef& item = *item_->itemRef();
   if (!place || item.itemType() == ItemRef::ITEM_TYPE_CURRENCY) return;
 
-  const bool isPet = item.itemType() == ItemRef::ITEM_TYPE_PET;
-  const auto* pet = dynamic_cast<PetData*>(item_.get());  // null for a plain item of type pet
-  const int starsOfRarity = item.rarityID() + 1;
-  const RarityStarsOptions options{.starsPerRow = isPet ? 5 : starsOfRarity,
-                                   .fusion = pet ? pet->fusion() : 0};
-  const auto stars = make<RarityStars>(item, options);
+  const auto stars = make<RarityStars>(item, starOptions(*item_));
   stars->standAt(*place);
   stars_ = stars;
   placeStars();  // moves them if the card shows no value

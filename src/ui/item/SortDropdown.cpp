@@ -21,6 +21,18 @@ std::vector<DropdownObject> entries(std::vector<SortDropdown::Order> orders) {
   return objects;
 }
 
+// Returns the values that decide where an item is. Later ones only matter if the earlier ones are
+// equal.
+std::vector<double> sortValues(const ItemData& item, const SortDropdown::Order& order,
+                               const EquipmentData* piece) {
+  std::vector<double> values;
+  for (ItemSortKey key : order.keys) {
+    const double value = itemSortValue(item, key, piece);
+    values.push_back(order.ascending ? value : -value);
+  }
+  return values;
+}
+
 }  // namespace
 
 SortDropdown::SortDropdown(std::vector<Order> first, int (SaveState::*load)() const,
@@ -33,20 +45,14 @@ SortDropdown::SortDropdown(std::vector<Order> first, int (SaveState::*load)() co
 ItemList SortDropdown::sorted(const ItemList& items, const EquipmentData* piece) const {
   const auto& order = std::any_cast<const Order&>(selectedObject()->data);
 
-  // Calculate the values of each item only once.
   struct Entry {
-    std::vector<double> values;  // sorted by the first one, then by the second one, and so on
+    std::vector<double> values;
     Ref<ItemData> item;
   };
+  // Calculate the values of each item only once.
   std::vector<Entry> entries;
-  for (const Ref<ItemData>& item : items) {
-    Entry& entry = entries.emplace_back();
-    entry.item = item;
-    for (ItemSortKey key : order.keys) {
-      const double value = itemSortValue(*item, key, piece);
-      entry.values.push_back(order.ascending ? value : -value);
-    }
-  }
+  for (const Ref<ItemData>& item : items)
+    entries.push_back({sortValues(*item, order, piece), item});
   std::ranges::stable_sort(entries, {}, &Entry::values);
 
   ItemList result;
