@@ -29,22 +29,13 @@ DroskTile::DroskTile(Record<PetRef> pet) : petRef_(std::move(pet)) {
 void DroskTile::update() {
   stale_ = false;
   const Ref<PetData> owned = player().getPetByID(petRef_->id());
-  if (owned) {
-    // The player may have summoned the pet just now. Adding a listener again has no effect.
-    owned->on(PetEvent::LEVEL_CHANGE, this, &DroskTile::updateSoon);
-    owned->on(PetEvent::FUSION_CHANGE, this, &DroskTile::updateSoon);
-    owned->on(PetEvent::EQUIPMENT_CHANGE, this, &DroskTile::updateSoon);
-  }
+  const bool canSummon = PetUpgrades::canSummon(player(), *petRef_);
+  if (owned) listenTo(*owned);
 
   showPicture(owned);
   showStarRow(child("placeholderStars"), *petRef_, owned ? owned->fusion() : 0);
-
-  const bool canSummon = PetUpgrades::canSummon(player(), *petRef_);
   const bool missing = !owned && !canSummon;
-  const double darkness = missing ? 0.5 : 0;
-  Util::adjustColor(&child("placeholderPicture"), darkness);
-  Util::adjustColor(&child("placeholderStars"), darkness);
-
+  darkenPicture(missing);
   const int level = owned ? owned->level() : 1;
   child<TextField>("levelTxt").setText(missing ? "" : "lvl: " + decimal(level));
 
@@ -53,6 +44,20 @@ void DroskTile::update() {
   else
     showShards(owned);
   showGlow(canSummon);
+}
+
+// Called at each update, because the player may have summoned the pet just now. Adding a listener
+// again has no effect.
+void DroskTile::listenTo(PetData& pet) {
+  pet.on(PetEvent::LEVEL_CHANGE, this, &DroskTile::updateSoon);
+  pet.on(PetEvent::FUSION_CHANGE, this, &DroskTile::updateSoon);
+  pet.on(PetEvent::EQUIPMENT_CHANGE, this, &DroskTile::updateSoon);
+}
+
+void DroskTile::darkenPicture(bool dark) {
+  const double darkness = dark ? 0.5 : 0;
+  Util::adjustColor(&child("placeholderPicture"), darkness);
+  Util::adjustColor(&child("placeholderStars"), darkness);
 }
 
 void DroskTile::showPicture(const Ref<PetData>& owned) {

@@ -21,7 +21,9 @@ class DroskTile : public ClickableGameSprite {
   Rect contentBounds() const override { return {-WIDTH / 2, -HEIGHT / 2, WIDTH, HEIGHT}; }
 
  private:
+  void listenTo(PetData& pet);
   void showPicture(const Ref<PetData>& owned);
+  void darkenPicture(bool dark);
   void showSummonButton();
   void showShards(const PetData* owned);
   void showGlow(bool canSummon);

@@ -30,6 +30,18 @@ const AtStartup registration([] {
   MenuOpeners::get().onCreate.push_back(preloadElements);
 });
 
+// Takes the place of a pet in the list, and shows the label above the pets that aren't owned.
+const Record<PetRef> LABEL = nullptr;
+
+// Returns true if a tab shows this pet.
+bool belongsTo(int tab, const PetRef& pet) {
+  constexpr int allPets = 0;
+  if (tab == allPets) return true;
+
+  // The index of any other tab is the id of its element.
+  return pet.petTypeRef() && pet.petTypeRef()->id() == tab;
+}
+
 Ref<DisplayObject> createLabel() {
   const Ref<Sprite> label = Art::create("DroskansPopupLabel");
   Util::setFittedText(label->child<TextField>("labelTxt"),
@@ -53,15 +65,12 @@ void DroskansPopupPanel::setTab(int tab) {
 
   roster_.sort(player());
   shown_.clear();
-  const auto add = [&](const Record<PetRef>& pet) {
-    const bool showsAll = tab == 0;  // the index of any other tab is the id of its element
-    const bool hasElement = pet->petTypeRef() && pet->petTypeRef()->id() == tab;
-    if (showsAll || hasElement) shown_.push_back(pet);
+  const auto add = [this, tab](const Record<PetRef>& pet) {
+    if (belongsTo(tab, *pet)) shown_.push_back(pet);
   };
   for (const Record<PetRef>& pet : roster_.summonable) add(pet);
   for (const Ref<PetData>& pet : roster_.owned) add(pet->petRef());
-  const Record<PetRef> label;  // update() shows a label instead of a null pet
-  shown_.push_back(label);
+  shown_.push_back(LABEL);
   for (const Record<PetRef>& pet : roster_.missing) add(pet);
 
   update();
@@ -69,20 +78,21 @@ void DroskansPopupPanel::setTab(int tab) {
 
 void DroskansPopupPanel::update() {
   const auto createRow = [this](int i) -> Ref<DisplayObject> {
-    if (!shown_[i]) return createLabel();
+    if (shown_[i] == LABEL) return createLabel();
     return make<DroskTile>(shown_[i]);
   };
-  // The label takes a row of its own, unlike the tiles.
+  // The label takes a row of its own. The tiles share their rows.
   const auto heightOfOwnRow = [this](int i) {
-    const bool isLabel = !shown_[i];
-    return isLabel ? 35 : 0;
+    constexpr double labelHeight = 35, sharesRow = 0;
+    return shown_[i] == LABEL ? labelHeight : sharesRow;
   };
   list_->refill(int(shown_.size()), createRow, heightOfOwnRow);
 }
 
 DroskTile* DroskansPopupPanel::revealTile(int petID) {
   for (int i = 0; i < std::ssize(shown_); ++i)
-    if (shown_[i] && shown_[i]->id() == petID) return static_cast<DroskTile*>(list_->reveal(i));
+    if (shown_[i] != LABEL && shown_[i]->id() == petID)
+      return static_cast<DroskTile*>(list_->reveal(i));
   return nullptr;
 }
 

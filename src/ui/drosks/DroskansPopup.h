@@ -26,7 +26,7 @@ class DroskansPopupPanel : public GameSprite {
 
  private:
   PetRoster roster_;
-  PetRoster::Kinds shown_;  // pets in the list, with a null entry for the label
+  PetRoster::Kinds shown_;  // pets in the list, with a LABEL among them
   RowList* list_;
 };
 
