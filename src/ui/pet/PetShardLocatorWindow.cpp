@@ -31,21 +31,23 @@ Ref<Sprite> createNotice(const std::string& text) {
 }
 
 Ref<RowList> createList(const PetRef& pet) {
-  constexpr double width = 450, pitch = 45, gap = 5;
-  constexpr std::size_t maxRows = 7;  // more rows would push the close button off the screen
-
   std::vector<Ref<DisplayObject>> tiles;
   for (const Record<PetShardLocatorRef>& place : pet.shardLocators())
     tiles.push_back(make<PetShardLocatorTilePanel>(place, pet));
 
+  constexpr std::size_t maxRows = 7;  // more rows would push the close button off the screen
+  const std::size_t rowsInView = std::min(tiles.size(), maxRows);
   const bool scrolls = tiles.size() > maxRows;
-  const double barWidth = scrolls ? ScrollBar::WIDTH + 4 : 0;
-  const double height = std::min(tiles.size(), maxRows) * pitch - gap;
+
+  constexpr double tileWidth = 450, gapBeforeBar = 4;
+  const double width = tileWidth + (scrolls ? ScrollBar::WIDTH + gapBeforeBar : 0);
+
   // Each row includes half a gap above and below its tile. Cut it off at both ends of the list.
-  constexpr double padding = -gap / 2;
-  const auto list =
-      make<RowList>(width + barWidth, height,
-                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = padding});
+  constexpr double pitch = 45, gap = 5, halfGap = gap / 2;
+  const double height = rowsInView * pitch - gap;
+  const RowList::Layout layout{.pitch = pitch, .scrollBar = scrolls, .padding = -halfGap};
+
+  const auto list = make<RowList>(width, height, layout);
   list->setRows(std::move(tiles));
   return list;
 }

@@ -24,6 +24,18 @@ SkillTileOptions profileTile(const PetSkillRef& skill, const PetData& pet) {
           .trainingReq = untrained ? skill.trainingReq() : 0};
 }
 
+// Returns the skills of a pet that a row of this kind shows.
+std::vector<Record<PetSkillRef>> skillsFor(SkillRow kind, const PetRef& pet) {
+  std::vector<Record<PetSkillRef>> shown;
+  for (const Record<PetSkillRef>& skill : pet.skills()) {
+    if (!skill) continue;
+    const int slot = skill->id();  // each skill has the slot with its own number
+    const bool hasSlot = slot <= VariableBook::skillSlots();
+    if (hasSlot || kind == SkillRow::preview) shown.push_back(skill);
+  }
+  return shown;
+}
+
 }  // namespace
 
 void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion) {
@@ -51,17 +63,13 @@ RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, i
 void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind) {
   constexpr double pitch = 102;
   const auto row = make<Sprite>();
-  for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
-    if (!skill) continue;
+  for (const Record<PetSkillRef>& skill : skillsFor(kind, *pet->petRef())) {
+    const double x = row->count() * pitch;
     const bool isProfile = kind == SkillRow::profile;
-    const int slot = skill->id();  // each skill has the slot with its own number
-    const bool hasSlot = slot <= VariableBook::skillSlots();
-    if (isProfile && !hasSlot) continue;
-
-    const int index = row->count();
     const auto options = isProfile ? profileTile(*skill, *pet) : previewTile(*skill);
+
     auto& tile = row->add(make<SkillAbilityTile>(skill, pet, options));
-    tile.setX(index * pitch);
+    tile.setX(x);
     tile.on(event::click, &tile, &SkillAbilityTile::onTooltip);
   }
   Util::showIn(placeholder, row, Fit::shrink);

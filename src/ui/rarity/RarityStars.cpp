@@ -34,6 +34,12 @@ int chooseRowLength(int count, int longest) {
   return std::min(longest, enoughForTwoRows);
 }
 
+// Returns the position of the first star in the second row of createStarsToCount(). The row starts
+// half a star further right than the first one, and overlaps it.
+Point startOfSecondRow(const RarityStar& star) {
+  return {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
+}
+
 bool hasStars(const ItemRef& item) {
   const int type = item.itemType();
   return type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_EQUIPMENT ||
@@ -54,24 +60,27 @@ RarityStars::RarityStars(const ItemRef& item, const RarityStarsOptions& options)
   const auto* pet = dynamic_cast<const PetRef*>(&item);
   const int fusions = pet ? std::max(pet->getFusionCount(), 1) : 1;
   const int count = item.rarityID() + fusions;
+  const int filled = std::min(item.rarityID() + 1 + options.fusion, count);
   const int starsPerRow = chooseRowLength(count, options.starsPerRow);
-
-  // Hidden stars pad a short row to its full width.
-  const int countWithHidden = std::max(count, starsPerRow);
-  Sprite& rows = add(make<Sprite>());
-  for (const Point& place : arrange(countWithHidden, starsPerRow)) {
-    const int index = int(stars_.size());
-    const bool shown = index < count;
-    const bool filled = shown && index <= item.rarityID() + options.fusion;
-    RarityStar& star = rows.add(make<RarityStar>(filled));
-    star.setVisible(shown);
-    star.setPosition(place);
-    stars_.push_back(&star);
-  }
+  addStars(count, filled, starsPerRow);
 
   const bool hasOneRow = count <= starsPerRow;
   if (pet && hasOneRow) addSpacer();
   center(options.centerX, options.centerY);
+}
+
+// Adds `count` stars, of which the first ones are filled. Hidden stars pad a short row to its full
+// width.
+void RarityStars::addStars(int count, int filled, int starsPerRow) {
+  const int countWithHidden = std::max(count, starsPerRow);
+  Sprite& rows = add(make<Sprite>());
+  for (const Point& place : arrange(countWithHidden, starsPerRow)) {
+    const int index = int(stars_.size());
+    RarityStar& star = rows.add(make<RarityStar>(index < filled));
+    star.setVisible(index < count);
+    star.setPosition(place);
+    stars_.push_back(&star);
+  }
 }
 
 // Adds a hidden star below a single row, because pets always take up the height of two rows.
@@ -114,17 +123,17 @@ Ref<GameSprite> RarityStars::createStarsToCount(int filledUpTo, int more, double
   constexpr int widthInStars = firstRowLength + 1;  // the place of one star stays free on the left
   const bool fitsWidth = width >= 0;
 
+  const int count = filledUpTo + more;
+  const int countFilled = filledUpTo + 1;  // `filledUpTo` is the index of the last filled star
+
   const auto rows = make<GameSprite>();
   Point place;
-  for (int i = 0; i < filledUpTo + more; ++i) {
-    // `filledUpTo` is the index of the last filled star, not their number.
-    const bool filled = i <= filledUpTo;
-    RarityStar& star = rows->add(make<RarityStar>(filled));
+  for (int i = 0; i < count; ++i) {
+    RarityStar& star = rows->add(make<RarityStar>(i < countFilled));
     star.setScale(fitsWidth ? width / widthInStars / star.width() : scale);
 
-    const bool startsSecondRow = i == firstRowLength;
-    if (startsSecondRow)
-      place = {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
+    if (i == firstRowLength)
+      place = startOfSecondRow(star);
     else
       place.x = std::trunc(place.x + star.width());
     star.setPosition(place);

@@ -43,6 +43,7 @@ class RarityStars : public GameSprite {
                                             double width = -1);
 
  private:
+  void addStars(int count, int filled, int starsPerRow);
   void addSpacer();
   void center(bool horizontally, bool vertically);
 

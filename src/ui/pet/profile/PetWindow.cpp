@@ -49,6 +49,8 @@ constexpr Tab tabs[PetWindow::TAB_COUNT] = {
      create<PetProfileTrainingContent>, PetUpgrades::mayTrain},
 };
 
+bool exists(int tab) { return tab >= 0 && tab < PetWindow::TAB_COUNT; }
+
 bool tutorialComplete() { return player().railManager()->tutorialComplete(); }
 
 class PetProfileTab : public ClickableGameSprite {
@@ -92,14 +94,9 @@ class HeroStatsPanel : public GameSprite {
 }  // namespace
 
 PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn)
-    : DrawnWindow("PetWindow"),
-      list_(std::move(list)),
-      currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
+    : DrawnWindow("PetWindow"), list_(std::move(list)), currentTab_(exists(tab) ? tab : TAB_INFO) {
   clearBackListener();  // the back key doesn't close this window
-  for (int i = 0; i < TAB_COUNT; ++i) {
-    Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
-    Util::onClick(child(tabs[i].place), this, [this, i] { gotoTab(i); });
-  }
+  createTabs();
   Util::onClick(child("leftArrow"), this, [this] { step(-1); });
   Util::onClick(child("rightArrow"), this, [this] { step(1); });
 
@@ -108,6 +105,14 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
   if (isInList) listIndex_ = int(found - list_.begin());
   populateWithPetData(pet);
   if (tweenIn && tutorialComplete()) Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
+}
+
+void PetWindow::createTabs() {
+  for (int i = 0; i < TAB_COUNT; ++i) {
+    DisplayObject& place = child(tabs[i].place);
+    Util::showNew<PetProfileTab>(place, tabs[i]);
+    Util::onClick(place, this, [this, i] { gotoTab(i); });
+  }
 }
 
 int PetWindow::getTab(std::string_view name) {
@@ -137,7 +142,7 @@ void PetWindow::step(int by) {
 }
 
 void PetWindow::gotoTab(int tab) {
-  if (tab < 0 || tab >= TAB_COUNT) return;
+  if (!exists(tab)) return;
 
   currentTab_ = tab;
   child<TextField>("titleTxt").setText(Util::upperCase(tabs[tab].title()) + ":");

@@ -33,6 +33,7 @@ class PetWindow : public DrawnWindow {
   void update() override;
 
  private:
+  void createTabs();
   void populateWithPetData(const Ref<PetData>& pet);
   void step(int by);
   void close() override;
