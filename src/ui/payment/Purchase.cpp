@@ -71,15 +71,14 @@ bool succeeded(const ServerObject& reply) {
 // send the receipt.
 bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   const int code = returnCode(reply);
-  if (!finalRefusal(code)) return true;
-
+  const bool isRefused = finalRefusal(code) != nullptr;
   const bool hasReceipt = !result.data.empty();
-  if (hasReceipt) return false;  // the server has checked it
+  if (hasReceipt) return !isRefused;  // the server has checked the receipt
 
   // A phone's store keeps the receipt until the purchase is consumed.
   if (AppInfo::isMobile()) return true;
   // On the web, the server may not have been told about the payment yet.
-  return code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND;
+  return !isRefused || code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND;
 }
 
 // Explains to the player why a purchase has failed.
@@ -106,6 +105,17 @@ PurchaseEvent completion(bool success, const ServerObject& reply) {
 int toCents(double amount) {
   constexpr double error = 1e-6;
   return toInt(std::ceil(amount * 100 - error));
+}
+
+// `productID` is empty if the product is unknown.
+void reportRevenue(const std::string& productID, const std::string& price) {
+  const double amount = toReal(price);
+  GameAnalytics::track(GameAnalyticsEventIDs::DIRECT_PURCHASE,
+                       {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
+  AdjustController::trackRevenue(amount);
+
+  const bool isKnown = !productID.empty();
+  if (isKnown && AppInfo::isMobile()) Facebook::reportIAP(amount);
 }
 
 // Raises and announces the player's VIP level if the reply contains a higher one.
@@ -311,8 +321,8 @@ void Purchase::onStoreFailure(const PurchaseEventInternal& event) {
   const Ref<Order> order = endOrder();
   DialogManager::hideLoading();
 
-  const bool isUnexpected = !event.itemID.empty();  // only set for errors to be reported
-  if (isUnexpected)
+  const bool mustReport = !event.itemID.empty();  // the store only sets it for unexpected errors
+  if (mustReport)
     BundleDALC::doPurchaseError(event.itemID, order->bundleID, event.error, event.data.data,
                                 event.data.signature);
   else if (event.close)
@@ -328,14 +338,21 @@ void Purchase::validate(const PurchaseResult& result) {
   pending_->paid = true;
   pending_->endBonds();  // ends the timeout
 
-  if (AppInfo::platform() == AppInfo::PLATFORM_LOCAL) {
-    // All purchases are free here, so there is nothing to check.
-    DialogManager::hideLoading();
-    const ServerObject success =
-        ServerObject().setInteger(PURCHASE_ERROR, RETURNCODE_PURCHASE_SUCCEEDED);
-    return onValidated(result, success);
-  }
+  if (AppInfo::platform() == AppInfo::PLATFORM_LOCAL)
+    acceptFreePurchase(result);
+  else
+    askServer(result);
+}
 
+// All purchases are free on the local platform, so there is nothing to check.
+void Purchase::acceptFreePurchase(const PurchaseResult& result) {
+  DialogManager::hideLoading();
+  const ServerObject success =
+      ServerObject().setInteger(PURCHASE_ERROR, RETURNCODE_PURCHASE_SUCCEEDED);
+  onValidated(result, success);
+}
+
+void Purchase::askServer(const PurchaseResult& result) {
   const auto onReply = [this, result](DALCEvent& reply) { onValidated(result, reply.esob); };
   const int bundleID = pending_->bundleID;
   const Request request =
@@ -344,26 +361,25 @@ void Purchase::validate(const PurchaseResult& result) {
   ask(request, pending_.get(), onReply, {.showError = false, .failed = onReply});
 }
 
-// Called with the server's answer to validate(). The order still exists, because it owns the
-// request.
+// Called with the server's answer to validate().
 void Purchase::onValidated(const PurchaseResult& result, const ServerObject& reply) {
-  const Ref<Order> order = endOrder();
+  const Ref<Order> order = endOrder();  // not null, because answers without an order are ignored
   if (succeeded(reply)) {
-    settle(order->cost.productID, order->cost.price, reply);
-    confirm(order, reply);
+    reportAndConsume(order->cost.productID, order->cost.price, reply);
+    creditAndConfirm(order, reply);
     return;
   }
 
-  // Phones don't charge again for a product that hasn't been consumed, but websites do. So remember
-  // not to ask for another payment.
-  if (AppInfo::isWeb() && isStillOwed(result, reply)) unconfirmed_.insert(order->bundleID);
+  // Phones don't charge again for a product that hasn't been consumed, but websites do.
+  const bool mustNotPayAgain = AppInfo::isWeb() && isStillOwed(result, reply);
+  if (mustNotPayAgain) unconfirmed_.insert(order->bundleID);
   refuse(result, reply, *order);
 }
 
 // Credits a purchase and tells the player, who then has to close the message.
-void Purchase::confirm(const Ref<Order>& order, const ServerObject& reply) {
+void Purchase::creditAndConfirm(const Ref<Order>& order, const ServerObject& reply) {
   const auto purchase = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
-  confirmed_ = purchase;
+  confirmed_ = purchase;  // onLocalCredit() may add items to it while the message is open
   credit(*purchase, reply);
 
   DialogManager::tell(LangBook::lookupString("general", "success"),
@@ -377,7 +393,7 @@ void Purchase::confirm(const Ref<Order>& order, const ServerObject& reply) {
 void Purchase::onConfirmationClosed(Order& order, const PurchaseEvent& purchase) {
   order.answer(purchase);
 
-  // On the local platform, the new VIP level arrives only after confirm(), in a push.
+  // On the local platform, the new VIP level arrives only after creditAndConfirm(), in a push.
   raiseVIP(player(), *purchase.esob);
   player().checkVIP(*purchase.esob);
 }
@@ -397,17 +413,20 @@ void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
 void Purchase::onLocalCredit(DALCEvent& push) {
   if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
 
-  if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock()) {
+  if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock())
     credit(*confirmed, push.esob);  // onConfirmationClosed() does the rest
-    return;
-  }
+  else
+    creditLate(push.esob);
+}
 
-  // The player has already closed the confirmation, so nobody else shows the items.
-  PurchaseEvent late(PurchaseEvent::PURCHASE_COMPLETE, true);
-  credit(late, push.esob);
-  raiseVIP(player(), push.esob);
-  player().checkVIP(push.esob);
-  if (late.bought && !late.bought->empty()) announceItems(push.esob);
+// Credits and shows items that arrive after the player has closed the confirmation.
+void Purchase::creditLate(const ServerObject& reply) {
+  constexpr bool success = true;
+  PurchaseEvent late(PurchaseEvent::PURCHASE_COMPLETE, success);
+  credit(late, reply);
+  raiseVIP(player(), reply);
+  player().checkVIP(reply);
+  if (late.bought && !late.bought->empty()) announceItems(reply);
 }
 
 void Purchase::restoreIAP(const PurchaseResult& result, const Object* owner, Handler done) {
@@ -423,7 +442,8 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
   if (!succeeded(reply)) return refuse(result, reply, caller);
 
   if (reply.has(ITEM_LIST))
-    settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
+    reportAndConsume(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""),
+                     reply);
 
   constexpr bool success = true;
   PurchaseEvent complete = completion(success, reply);
@@ -459,15 +479,10 @@ void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, C
 }
 
 // Reports the revenue of a purchase that the server has credited, and consumes it in the store.
-void Purchase::settle(const std::string& productID, const std::string& price,
-                      const ServerObject& reply) {
-  const double amount = toReal(price);
-  GameAnalytics::track(GameAnalyticsEventIDs::DIRECT_PURCHASE,
-                       {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
-  AdjustController::trackRevenue(amount);
+void Purchase::reportAndConsume(const std::string& productID, const std::string& price,
+                                const ServerObject& reply) {
+  reportRevenue(productID, price);
   if (productID.empty()) return;  // the reply to a restored purchase may not name the product
-
-  if (AppInfo::isMobile()) Facebook::reportIAP(amount);
 
   // The store finds a purchase by its transaction or by its product.
   const std::string transaction = reply.getString(BUNDLE_TRANSACTION_ID, "");

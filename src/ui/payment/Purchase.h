@@ -85,15 +85,19 @@ class Purchase : public Dispatcher {
   void giveUp();
   void requestPayment();
   void validate(const PurchaseResult& result);
+  void acceptFreePurchase(const PurchaseResult& result);
+  void askServer(const PurchaseResult& result);
   void onValidated(const PurchaseResult& result, const ServerObject& reply);
-  void confirm(const Ref<Order>& order, const ServerObject& reply);
+  void creditAndConfirm(const Ref<Order>& order, const ServerObject& reply);
   static void onConfirmationClosed(Order& order, const PurchaseEvent& purchase);
   void credit(PurchaseEvent& purchase, const ServerObject& reply);
   void onLocalCredit(DALCEvent& push);
+  void creditLate(const ServerObject& reply);
   void onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
   static std::optional<ItemList> creditRestored(const ServerObject& reply);
   void refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
-  void settle(const std::string& productID, const std::string& price, const ServerObject& reply);
+  void reportAndConsume(const std::string& productID, const std::string& price,
+                        const ServerObject& reply);
   Ref<Order> endOrder();
 
   Ref<IPurchase> purchase_;
