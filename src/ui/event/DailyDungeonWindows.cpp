@@ -145,20 +145,19 @@ const AtStartup registration([] {
 }  // namespace
 
 DailyDungeonChallengesWindow::DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon)
-    : BasicWindow({.title = LangBook::lookupString("title", "daily_dungeon_difficulty")}) {
-  const int dungeonID = dungeon.id();
-  const int chosenID = Droskans::SAVE_STATE().getChallengeDifficulty(dungeonID);
-  const auto makeRow = [=, this](const Challenge& challenge) {
-    const int id = challenge.id();
-    const bool isChosen = id == chosenID;
-    const auto chooseThis = [this, dungeonID, id] { choose(dungeonID, id); };
-    return make<DailyDungeonChallengeTile>(challenge, isChosen, chooseThis);
+    : BasicWindow({.title = LangBook::lookupString("title", "daily_dungeon_difficulty")}),
+      dungeonID_(dungeon.id()) {
+  const int chosenID = Droskans::SAVE_STATE().getChallengeDifficulty(dungeonID_);
+  const auto makeRow = [this, chosenID](const Challenge& challenge) {
+    const bool isChosen = challenge.id() == chosenID;
+    const auto onClick = [this, id = challenge.id()] { choose(id); };
+    return make<DailyDungeonChallengeTile>(challenge, isChosen, onClick);
   };
   setContent(listOf("DailyDungeonChallengesContent", dungeon, makeRow));
 }
 
-void DailyDungeonChallengesWindow::choose(int dungeonID, int challengeID) {
-  Droskans::SAVE_STATE().setChallengeDifficulty(dungeonID, challengeID);
+void DailyDungeonChallengesWindow::choose(int challengeID) {
+  Droskans::SAVE_STATE().setChallengeDifficulty(dungeonID_, challengeID);
   closeWindow();
 }
 

@@ -10,7 +10,9 @@ class DailyDungeonChallengesWindow : public BasicWindow {
   explicit DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon);
 
  private:
-  void choose(int dungeonID, int challengeID);
+  void choose(int challengeID);
+
+  const int dungeonID_;
 };
 
 // Shows the possible rewards for each difficulty of a daily dungeon.

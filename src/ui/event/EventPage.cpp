@@ -173,22 +173,25 @@ void EventPage::showTiles() {
 }
 
 // Removes the card of an event that has ended, and closes the gap.
-void EventPage::onTileEnded(EventTile* tile) {
-  const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
+void EventPage::onTileEnded(EventTile* ended) {
+  const auto place = std::ranges::find(tiles_, ended, &Ref<EventTile>::get);
   const bool isPageClosing = !parent();
-  if (ended == tiles_.end() || isPageClosing) return;
-  tiles_.erase(ended);
+  if (place == tiles_.end() || isPageClosing) return;
+  tiles_.erase(place);
 
-  const std::vector<double> before = tilePositions();
+  const std::vector<double> oldPositions = tilePositions();
   showTiles();
+  slideTilesFrom(oldPositions);
+}
 
-  // Let the cards slide from where they were.
+// Lets the cards slide to their new places. `oldPositions` has an entry for each card.
+void EventPage::slideTilesFrom(const std::vector<double>& oldPositions) {
   const Sprite& row = strip_->panel().contents();
   for (std::size_t i = 0; i < tiles_.size(); ++i) {
     EventTile& tile = *tiles_[i];
-    const bool wasShown = tile.parent() != nullptr;
-    const double distanceToOldPlace = before[i] - row.x() - tile.x();
-    if (wasShown) tile.slideFrom(distanceToOldPlace);
+    const bool isInView = tile.parent() != nullptr;
+    const double distanceToOldPlace = oldPositions[i] - row.x() - tile.x();
+    if (isInView) tile.slideFrom(distanceToOldPlace);
   }
 }
 
@@ -196,13 +199,13 @@ void EventPage::onTileEnded(EventTile* tile) {
 std::vector<double> EventPage::tilePositions() const {
   const Sprite& row = strip_->panel().contents();
   std::vector<double> positions;
-  double next = 0;
+  double afterPrevious = 0;
   for (const Ref<EventTile>& tile : tiles_) {
-    // Cards have no parent until they come into view. Those at the right follow at the usual
-    // distance. Those at the left stay out of view, so their position doesn't matter.
-    const double position = tile->parent() ? row.x() + tile->x() : next;
+    // Cards have no place until they come into view, so assume that they follow the previous card.
+    const bool hasPlace = tile->parent() != nullptr;
+    const double position = hasPlace ? row.x() + tile->x() : afterPrevious;
     positions.push_back(position);
-    next = position + PITCH;
+    afterPrevious = position + PITCH;
   }
   return positions;
 }

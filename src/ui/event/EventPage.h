@@ -30,7 +30,8 @@ class EventPage : public Page {
   void onAllStats(DALCEvent& reply);
   void addTile(const Record<EventInfoRef>& occurrence, const EventInfoData& standing);
   void showTiles();
-  void onTileEnded(EventTile* tile);
+  void onTileEnded(EventTile* ended);
+  void slideTilesFrom(const std::vector<double>& oldPositions);
   std::vector<double> tilePositions() const;
   void trackNext();
   void onTick();

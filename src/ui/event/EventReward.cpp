@@ -63,7 +63,10 @@ EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& ite
   child("bronzeCup").setVisible(cup == Cup::bronze);
   child("silverCup").setVisible(cup == Cup::silver);
   child("goldCup").setVisible(cup == Cup::gold);
+  showItems(items);
+}
 
+void EventRewardsTile::showItems(const ItemList& items) {
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items) {
     const auto tile = make<ItemTileSmall>(item, ItemTileOptions{.forceLoot = true});

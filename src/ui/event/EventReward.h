@@ -30,4 +30,7 @@ class EventRewardsTile : public GameSprite {
   // `active` highlights the tier that the player has reached.
   EventRewardsTile(const std::string& label, const ItemList& items, bool active = false,
                    Cup cup = Cup::gold);
+
+ private:
+  void showItems(const ItemList& items);
 };

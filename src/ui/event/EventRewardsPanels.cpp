@@ -55,22 +55,42 @@ struct RankTier {
   bool isOwn;  // the player's rank belongs to this tier
 };
 
-// Returns the tiers for places, followed by those for percentiles. A rank of 0 belongs to no tier.
-std::vector<RankTier> rankTiers(const ArenaEventRef& event, int rank, bool isPercentile) {
-  const int place = isPercentile ? 0 : rank;
-  const int percentile = isPercentile ? rank : 0;
-  const auto format = [](int number) { return std::to_string(number); };
+constexpr int NO_RANK = 0;
+
+std::vector<RankTier> placeTiers(const EventRewards& rewards, int ownPlace) {
+  const auto format = [](int place) { return std::to_string(place); };
 
   std::vector<RankTier> tiers;
-  if (const auto& places = event.rankRewards()) {
-    for (const EventRewardRef& tier : places->rewards())
-      tiers.push_back({placesOf(tier, format), tier.items, place > 0 && tier.holds(place)});
-  }
-  if (const auto& percentiles = event.percentRewards()) {
-    for (const EventRewardRef& tier : percentiles->rewards())
-      tiers.push_back({percentilesOf(tier), tier.items, percentile > 0 && tier.holds(percentile)});
+  for (const EventRewardRef& tier : rewards.rewards()) {
+    const bool isOwn = ownPlace > NO_RANK && tier.holds(ownPlace);
+    tiers.push_back({placesOf(tier, format), tier.items, isOwn});
   }
   return tiers;
+}
+
+std::vector<RankTier> percentileTiers(const EventRewards& rewards, int ownPercentile) {
+  std::vector<RankTier> tiers;
+  for (const EventRewardRef& tier : rewards.rewards()) {
+    const bool isOwn = ownPercentile > NO_RANK && tier.holds(ownPercentile);
+    tiers.push_back({percentilesOf(tier), tier.items, isOwn});
+  }
+  return tiers;
+}
+
+// Returns the tiers for places, followed by those for percentiles. The player has only one of the
+// two ranks, and the other one is NO_RANK.
+std::vector<RankTier> rankTiers(const ArenaEventRef& event, int ownPlace, int ownPercentile) {
+  std::vector<RankTier> tiers;
+  if (const auto& places = event.rankRewards()) tiers = placeTiers(*places, ownPlace);
+  if (const auto& percentiles = event.percentRewards())
+    std::ranges::copy(percentileTiers(*percentiles, ownPercentile), std::back_inserter(tiers));
+  return tiers;
+}
+
+// Returns the number of points that an arena requires for a rank. `occurrence` must be an arena.
+int minRankPoints(const Record<EventInfoRef>& occurrence) {
+  const Record<EventRef> event = EventInfoBook::lookupEvent(occurrence);
+  return dynamic_cast<const ArenaEventRef&>(*event).minRankPoints();
 }
 
 }  // namespace
@@ -81,11 +101,10 @@ RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) 
   Util::showIn(child("placeholderHead"), head, Fit::none);
   child("divider").setVisible(bool(head));
 
-  DisplayObject* place = &child("placeholderList");
-  DisplayObject* otherPlace = &child("placeholderRest");  // shorter, for a list below a header
-  if (head) std::swap(place, otherPlace);
-  Util::vacate(*otherPlace);
-  RowList& list = RowList::in(*place, {.pitch = pitch});
+  DisplayObject& wholePanel = child("placeholderList");
+  DisplayObject& belowHead = child("placeholderRest");
+  Util::vacate(head ? wholePanel : belowHead);
+  RowList& list = RowList::in(head ? belowHead : wholePanel, {.pitch = pitch});
   list.scrollBar().listenForWheel(this);  // also scrolls while the pointer is over the header
   return list;
 }
@@ -102,7 +121,9 @@ EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRewards& rewards, in
 EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int rank, int points,
                                              bool usePercent) {
   const bool eligible = points > event.minRankPoints();
-  const std::vector<RankTier> tiers = rankTiers(event, eligible ? rank : 0, usePercent);
+  const int place = eligible && !usePercent ? rank : NO_RANK;
+  const int percentile = eligible && usePercent ? rank : NO_RANK;
+  const std::vector<RankTier> tiers = rankTiers(event, place, percentile);
 
   Ref<Sprite> head;
   if (!eligible) head = createNotEligibleBar(event.minRankPoints(), points);
@@ -130,8 +151,7 @@ void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& 
   const auto request = [occurrence] {
     return LeaderboardDALC::doGetLeaderboard(occurrence->type(), occurrence->id(), player().id());
   };
-  const auto& arena = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence));
-  const auto show = [this, minimum = arena.minRankPoints()](DALCEvent& reply) {
+  const auto show = [this, minimum = minRankPoints(occurrence)](DALCEvent& reply) {
     onLeaderboard(reply.esob, minimum);
   };
   ServerContent::of(child("placeholderList"), request, show);
@@ -160,9 +180,14 @@ void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData>
 
   const int count = std::ssize(rows);
   list.setRows(count, [this, rows = std::move(rows)](int i) {
-    const bool isOwn = rows[i].rank == ownRow_.rank && rows[i].name == ownRow_.name;
-    return isOwn ? makeOwnTile(rows[i]) : makeTile(rows[i]);
+    return isOwn(rows[i]) ? makeOwnTile(rows[i]) : makeTile(rows[i]);
   });
+}
+
+bool EventRewardsLeaderboardPanel::isOwn(const LeaderboardData& row) const {
+  // Don't compare ids, because the row of a guild contains the guild's id, but `ownRow_` contains
+  // the player's.
+  return row.rank == ownRow_.rank && row.name == ownRow_.name;
 }
 
 Ref<EventLeaderboardTile> EventRewardsLeaderboardPanel::makeTile(const LeaderboardData& row) const {

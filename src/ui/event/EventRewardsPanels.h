@@ -50,6 +50,7 @@ class EventRewardsLeaderboardPanel : public EventListPanel {
 
  private:
   void onLeaderboard(const ServerObject& reply, int minimum);
+  bool isOwn(const LeaderboardData& row) const;
   Ref<EventLeaderboardTile> makeTile(const LeaderboardData& row) const;
   Ref<EventLeaderboardTile> makeOwnTile(const LeaderboardData& row) const;
 

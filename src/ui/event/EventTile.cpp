@@ -21,6 +21,14 @@ constexpr int NEXT_ITEM_SECONDS = 4;
 constexpr int UNRANKED = -101;
 constexpr int NO_GOAL = 0;
 
+// Returns the first reward that needs more than `points`, or nullopt if there is none.
+std::optional<EventRewardRef> nextReward(const EventRef& event, int points) {
+  if (!event.pointRewards()) return std::nullopt;
+  for (const EventRewardRef& reward : event.pointRewards()->rewards())
+    if (reward.min > points) return reward;
+  return std::nullopt;
+}
+
 // Shows an item with its quantity, or nothing if `item` is null.
 void showPrize(const Sprite& prize, const Ref<ItemData>& item) {
   const std::string picture = item ? item->itemRef()->thumbnail() : "";
@@ -36,26 +44,34 @@ EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& stand
       event_(EventInfoBook::lookupEvent(occurrence_)),
       standing_(standing) {
   Art::fill(*this, "EventTile");
+  showBanner();
+  connectButtons();
+  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, this, &EventTile::onBattleClosed);
+
+  if (dungeon()) showChallenge();
+  showEnter();
+  showTimes();
+  setNextRewards(standing_.points);
+}
+
+void EventTile::showBanner() {
   Util::showPicture(child("placeholderEventImage"), occurrence_->banner().getBannerURL());
   Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(occurrence_->banner().title));
   Util::setFittedText(child<TextField>("nameTxt"), event_->name());
   Util::setFittedText(child<TextField>("descTxt"), description());
+}
 
+// Only dungeons have challenges, and only other events have rewards that can be inspected.
+void EventTile::connectButtons() {
   Util::onClick(child("rewardsBtn"), this, &EventTile::showRewards);
   Util::onClick(child("enterBtn"), this, &EventTile::enter);
   Util::onClick(child("challengeBtn"), this, &EventTile::chooseChallenge);
-  if (dungeon()) {
-    showChallenge();
-  } else {
-    child("challengeBtn").setVisible(false);
+  child("challengeBtn").setVisible(dungeon());
+
+  if (!dungeon()) {
     Util::makeClickable(child<Sprite>("reward"));
     Util::onClick(child("reward"), this, &EventTile::inspectReward);
   }
-
-  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, this, &EventTile::onBattleClosed);
-  showEnter();
-  showTimes();
-  setNextRewards(standing_.points);
 }
 
 const DailyDungeonEventRef* EventTile::dungeon() const {
@@ -118,19 +134,16 @@ void EventTile::showChallenge() {
 }
 
 void EventTile::setNextRewards(int points) {
-  const EventRewards tiers = event_->pointRewards().value_or(EventRewards());
-  const auto next = std::ranges::find_if(
-      tiers.rewards(), [points](const EventRewardRef& tier) { return tier.min > points; });
-  const bool hasNext = next != tiers.rewards().end();
-  nextItems_ = hasNext ? next->items : ItemList();
-
+  const std::optional<EventRewardRef> next = nextReward(*event_, points);
   if (dungeon())
     showProgress("ATTEMPTS:", attemptsLeft(points), dungeon()->maxAttempts());
-  else if (hasNext)
+  else if (next)
     showProgress("NEXT REWARD:", points, next->min);
   else
     showProgress("TOTAL POINTS:", points, NO_GOAL);
 
+  // Start again with the first item.
+  nextItems_ = next ? next->items : ItemList();
   ticks_ = 0;
   setReward(nextItems_.empty() ? nullptr : nextItems_.front());
 }
@@ -151,11 +164,12 @@ void EventTile::setReward(const Ref<ItemData>& item) {
   reward.child("difficultyTxt").setVisible(dungeon());
 
   const bool showsRank = !item && !dungeon();
-  TextField& rank = reward.child<TextField>("maxRewardsTxt");
-  rank.setVisible(showsRank);
-  if (showsRank) Util::setCenteredHtml(rank, rankText());
+  TextField& rankTxt = reward.child<TextField>("maxRewardsTxt");
+  rankTxt.setVisible(showsRank);
+  if (showsRank) Util::setCenteredHtml(rankTxt, rankText());
 
-  if (item != shownItem_) fadeTo(item);
+  const bool isNew = item != shownItem_;
+  if (isNew) fadeTo(item);
 }
 
 // Fades out the current item, if any, before the new one appears.
@@ -187,13 +201,20 @@ void EventTile::onTick() {
 
   ++ticks_;
   const bool isTimeForNextItem = ticks_ % NEXT_ITEM_SECONDS == 0;
-  if (isTimeForNextItem && !nextItems_.empty())
-    setReward(nextItems_[ticks_ / NEXT_ITEM_SECONDS % nextItems_.size()]);
+  if (isTimeForNextItem) showNextItem();
   showTimes();
 
   ended_ = occurrence_->getMillisecondsUntilEnd() <= 0;
-  if (!ended_) return;
+  if (ended_) leave();
+}
 
+void EventTile::showNextItem() {
+  if (nextItems_.empty()) return;
+  const std::size_t itemsShown = ticks_ / NEXT_ITEM_SECONDS;
+  setReward(nextItems_[itemsShown % nextItems_.size()]);
+}
+
+void EventTile::leave() {
   // Cards have no parent until they come into view. They need no animation, but the page has to
   // learn from remove() that the event is over.
   const bool wasShown = parent() != nullptr;

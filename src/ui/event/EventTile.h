@@ -27,6 +27,8 @@ class EventTile : public GameSprite {
  private:
   const DailyDungeonEventRef* dungeon() const;  // null for other events
   int challenge() const;
+  void showBanner();
+  void connectButtons();
   std::string description() const;
   std::string rankText() const;
   void showTimes();
@@ -35,8 +37,10 @@ class EventTile : public GameSprite {
   void showChallenge();
   void showProgress(const char* label, int value, int goal);
   void setReward(const Ref<ItemData>& item);
+  void showNextItem();
   void fadeTo(const Ref<ItemData>& item);
   void inspectReward();
+  void leave();
 
   enum class Waiting { HIDDEN, VISIBLE };  // whether a request shows the loading window
 
