@@ -49,6 +49,12 @@ int indexOfReward(const std::vector<EventRewardRef>& rewards, int points) {
   return NO_REWARD;
 }
 
+// Returns the player's points in the current raid.
+int pointsIn(const RevampedGuildZoneTile& tile) {
+  const auto& own = tile.raidCharData();
+  return own ? std::max(own->damageContributed, 0) : 0;  // the damage is negative before joining
+}
+
 class GuildRaidRewardTile : public EventRewardsTile {
  public:
   GuildRaidRewardTile(const EventRewardRef& bracket, bool reached, Cup cup)
@@ -154,14 +160,13 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
   list_ = &RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2});
   showName();
 
-  const auto update = [this, tile = &tile] {
-    const auto& own = tile->raidCharData();
-    showPoints(own ? std::max(own->damageContributed, 0) : 0);  // it is negative before joining
-  };
-  tile.on(event::change, this, update);  // a new raid may have started
-  update();
-  if (reached_ != NO_REWARD) list_->reveal(reached_);
+  const int points = pointsIn(tile);
+  showPoints(points);
+  const int reached = indexOfReward(raid->rewards().rewards(), points);
+  if (reached != NO_REWARD) list_->reveal(reached);
 
+  // A new raid may start while this window is open.
+  tile.on(event::change, this, [this, tile = &tile] { showPoints(pointsIn(*tile)); });
   addLeaderboardButton();
 }
 

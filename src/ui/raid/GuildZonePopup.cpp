@@ -53,13 +53,14 @@ void showScene(Sprite& placeholder, const std::string& path) {
   const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, {.center = true});
   if (!scene) return;
 
-  // The function holds a reference to the scene, which nothing else keeps until it is added.
-  whenLoaded(scene, &placeholder, [&placeholder, box, scene] {
-    const bool hasFailed = scene->width() <= 0;
-    if (hasFailed) return;
+  // Capture a reference to the scene, because nothing else keeps it while it is loading.
+  const auto show = [&placeholder, box, scene] {
+    const bool hasPicture = scene->width() > 0;  // false if the file couldn't be loaded
+    if (!hasPicture) return;
     fillBox(box, *scene);
     placeholder.add(scene);
-  });
+  };
+  whenLoaded(scene, &placeholder, show);
 }
 
 // Returns an empty area that is large enough for the loading message.

@@ -74,6 +74,12 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
     child<TextField>("healthTxt")
         .setText(Util::numberAbbreviation(health()) + "/" + Util::numberAbbreviation(bar_.max()));
 
+    showState();
+    showLock("placeholderAsset");
+  }
+
+ private:
+  void showState() {
     const RevampedGuildRaidData* raid = tile_->raidData();
     const bool isActive = raid && raid->duration() > 0 && raid->health() > 0;
     const bool isOnCooldown = raid && raid->cooldown() > 0;
@@ -85,16 +91,15 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
       showStatus("cooldown", 0x7FD0FF, timeLeftText(raid->cooldown()));
     else
       showStatus("available", Util::LIGHT_GREEN);
-    showLock("placeholderAsset");
   }
 
- private:
   void showTier() {
     raid_ = tile_->liveRaidRef();
     Util::setFittedText(child<TextField>("raidTxt"), Util::upperCase(raid_->name()));
     Util::showPicture(child("placeholderAsset"), raid_->bossImage());
     bar_.setMaxValue(raid_->health());
   }
+
   double health() const {
     return tile_->raidData() ? tile_->raidData()->health() : tile_->raidRef()->health();
   }

@@ -41,6 +41,22 @@ void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int d
     startBattle();
 }
 
+using Battles = std::vector<Record<RevampedGuildRaidBattleRef>>;
+
+void showSelected(const RevampedDropdown& list, const Battles& battles,
+                  const ShowBattle& showBattle) {
+  const auto battle = valueAt(battles, list.selectedIndex());
+  if (battle) showBattle(*battle);
+}
+
+// Updates a tile from the reply to a request to join the raid.
+void takeRaid(RevampedGuildZoneTile& tile, const ServerObject& reply) {
+  ServerObject raid = reply;
+  // The reply doesn't always contain the raid's id.
+  if (!raid.has(GUILD_ZONE_RAID_ID)) raid.setInteger(GUILD_ZONE_RAID_ID, tile.raidRef()->id());
+  tile.reloadRaidData(raid);
+}
+
 }  // namespace
 
 RevampedDropdown& showDifficulties(DisplayObject& placeholder, RevampedGuildZoneTile& tile,
@@ -51,13 +67,10 @@ RevampedDropdown& showDifficulties(DisplayObject& placeholder, RevampedGuildZone
   list->name = "difficultyDrop";
   list->setIndex(tile.lastSelectedDifficulty());
 
-  const auto showSelected = [showBattle, list, battles = raid.battles()] {
-    if (const auto battle = valueAt(battles, list->selectedIndex())) showBattle(*battle);
-  };
-  showSelected();
-  list->on(event::change, &tile, [showSelected, &tile, list] {
+  showSelected(*list, raid.battles(), showBattle);
+  list->on(event::change, &tile, [&tile, list, battles = raid.battles(), showBattle] {
     tile.setLastSelectedDifficulty(list->selectedIndex());
-    showSelected();
+    showSelected(*list, battles, showBattle);
   });
   return *list;
 }
@@ -72,14 +85,9 @@ void summonRaid(RevampedGuildZoneTile& tile) {
 void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
   // The server has one request for summoning a boss and for joining a raid that is already running.
-  ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
-      {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
-        // The reply doesn't always contain the raid's id.
-        ServerObject raid = reply.esob;
-        if (!raid.has(GUILD_ZONE_RAID_ID))
-          raid.setInteger(GUILD_ZONE_RAID_ID, tile->raidRef()->id());
-        tile->reloadRaidData(raid);
-      }});
+  const Request request = GuildRaidDALC::doSummonRaid(tile.raidRef()->id());
+  const auto updateTile = [tile = Ref(&tile)](DALCEvent& reply) { takeRaid(*tile, reply.esob); };
+  ask(request, owner, joined, {.apply = updateTile});
 }
 
 // Returns false if there is no such difficulty, or if the map has closed.
@@ -87,15 +95,16 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
   const Record<RevampedGuildRaidRef> currentTier = tile.liveRaidRef();
   const auto battle = valueAt(currentTier->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
-  tile.zonePage()->battleRef = battle;  // for replay()
+  tile.zonePage()->battleRef = battle;  // to be repeated after BattleEvent::BATTLE_RESET
 
   using Window = RevampedPreBattleSelectWindow;
   const auto teamWindow = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);
-  const auto start = [=, popup = &popup, raid = tile.raidRef(), teamWindow = teamWindow.get()] {
+  const auto onTeamSaved = [popup = &popup, raid = tile.raidRef(), difficulty,
+                            teamWindow = teamWindow.get()] {
     teamWindow->remove();
     fight(popup, raid, difficulty);
   };
-  teamWindow->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup, start);
+  teamWindow->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup, onTeamSaved);
   closeWithoutGuild(*teamWindow);
   DialogManager::showDialog(teamWindow, &popup);
   return true;

@@ -95,27 +95,33 @@ void RaidTrackerZemboPopup::update() {
     showRaid();
 }
 
-// Shows the running raid, or else what the next one will be like. If a raid ends while this window
-// is open, shows its cooldown first.
+// Shows the running raid, or else what the next one will be like.
 void RaidTrackerZemboPopup::showRaid() {
   const bool active = tile_->isActive();
-  showsCountdown_ = active || (showsCountdown_ && tile_->isOnCooldown());
   child("battle").setVisible(active);
   child("rewardsBtn").setVisible(active);
   child("summonBtn").setVisible(!active);
-  child("timeLeftTxt").setVisible(showsCountdown_);
-  child("timeToDefeatTxt").setVisible(!showsCountdown_);
   child("perHourTxt").setVisible(false);
 
-  if (!showsCountdown_) {
+  // If the raid ends while this window is open, show its cooldown before the next raid.
+  if (active)
+    followsRaid_ = true;
+  else if (!tile_->isOnCooldown())
+    followsRaid_ = false;
+  child("timeLeftTxt").setVisible(followsRaid_);
+  child("timeToDefeatTxt").setVisible(!followsRaid_);
+
+  if (followsRaid_)
+    showProgress(*tile_->raidData());
+  else
     setHealth(bar_->max());
-    return;
-  }
-  const RevampedGuildRaidData& data = *tile_->raidData();
-  setHealth(data.health());
-  child<TextField>("timeLeftTxt")
-      .setText(active ? "REMAINING: " + timeLeftText(data.duration())
-                      : "COOLDOWN: " + timeLeftText(data.cooldown()));
+}
+
+void RaidTrackerZemboPopup::showProgress(const RevampedGuildRaidData& raid) {
+  setHealth(raid.health());
+  const std::string time = raid.isActive() ? "REMAINING: " + timeLeftText(raid.duration())
+                                           : "COOLDOWN: " + timeLeftText(raid.cooldown());
+  child<TextField>("timeLeftTxt").setText(time);
 }
 
 void RaidTrackerZemboPopup::showWell() {

@@ -4,6 +4,7 @@
 #include "ui/game/GameSprite.h"
 
 class RevampedDropdown;
+class RevampedGuildRaidData;
 class RevampedGuildRaidHealthBar;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
@@ -24,6 +25,7 @@ class RaidTrackerZemboPopup : public GameSprite {
   void createHealthBar();
   void createDifficultyList();
   void showRaid();
+  void showProgress(const RevampedGuildRaidData& raid);
   void showWell();
   void setHealth(double value);
 
@@ -33,5 +35,5 @@ class RaidTrackerZemboPopup : public GameSprite {
   RevampedDropdown* difficultyDrop_;
   // True during a raid. Stays true during the cooldown if the raid ended while this window was
   // open.
-  bool showsCountdown_ = false;
+  bool followsRaid_ = false;
 };

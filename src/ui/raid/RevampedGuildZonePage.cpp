@@ -76,9 +76,11 @@ void readRaids(const ServerObject& reply, ZoneRecords& zones) {
       zones[raid->raidRef()->id()].raid = raid;
   });
   eachObject(reply, GUILD_ZONE_RAID_CHAR_DATAS, [&](const ServerObject& object) {
-    const auto own = RevampedGuildRaidCharData::fromEsObject(object);
-    for (auto& [id, zone] : zones)
-      if (zone.raid && zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
+    const auto contribution = RevampedGuildRaidCharData::fromEsObject(object);
+    for (auto& [id, zone] : zones) {
+      const bool isSameRaid = zone.raid && zone.raid->guildRaidID() == contribution.guildRaidID;
+      if (isSameRaid) zone.contribution = contribution;
+    }
   });
 }
 
@@ -90,10 +92,10 @@ void readWells(const ServerObject& reply, ZoneRecords& zones) {
       zones[well->raidRef->id()].well = well;
   });
   eachObject(reply, GUILD_ZONE_CHAR_HOLDPOINTS, [&](const ServerObject& object) {
-    const auto own = RevampedGuildHoldpointCharData::fromEsObject(object);
+    const auto collection = RevampedGuildHoldpointCharData::fromEsObject(object);
     for (auto& [id, zone] : zones) {
-      // Both are the well's id in this guild.
-      if (zone.well && zone.well->guildRaidID == own.guildHoldpointID) zone.collection = own;
+      const bool isSameWell = zone.well && zone.well->guildRaidID == collection.guildHoldpointID;
+      if (isSameWell) zone.collection = collection;
     }
   });
 }
@@ -138,26 +140,31 @@ void RevampedGuildZonePage::remove() {
 
 // Loads the guild's completed raids first, because they determine which zones are unlocked.
 void RevampedGuildZonePage::loadCompletedRaids() {
-  // While loading, the page shows a loading circle in the area beside the tracker.
-  const Rect screen = Droskans::DEFAULT_BOUNDS;
-  Sprite& spot = add(make<Sprite>());
-  setEmptyArea(spot, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
-  spot.mouseEnabled = false;
-
-  const auto take = [this, &spot](DALCEvent& reply) {
+  Sprite& loadingArea = addLoadingArea();
+  const auto take = [this, &loadingArea](DALCEvent& reply) {
     if (reply.esob.has(GUILD_ZONE_COMPLETED_RAIDS))
       completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS);
-    loadZones(spot);
+    loadZones(loadingArea);
   };
   ServerContent& loading =
-      ServerContent::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take);
+      ServerContent::of(loadingArea, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take);
   Util::anchor(&loading, Util::POSITION_CENTER);
 }
 
-void RevampedGuildZonePage::loadZones(DisplayObject& spot) {
+void RevampedGuildZonePage::loadZones(DisplayObject& loadingArea) {
   const auto take = [this](DALCEvent& reply) { buildTiles(reply.esob); };
-  ServerContent& loading = ServerContent::of(spot, GuildRaidDALC::doGetAllGuildZoneData, take);
+  ServerContent& loading =
+      ServerContent::of(loadingArea, GuildRaidDALC::doGetAllGuildZoneData, take);
   Util::anchor(&loading, Util::POSITION_CENTER);
+}
+
+// Adds the area in which the loading circle appears. It leaves out the tracker.
+Sprite& RevampedGuildZonePage::addLoadingArea() {
+  const Rect screen = Droskans::DEFAULT_BOUNDS;
+  Sprite& area = add(make<Sprite>());
+  setEmptyArea(area, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
+  area.mouseEnabled = false;
+  return area;
 }
 
 void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {

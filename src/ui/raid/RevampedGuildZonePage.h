@@ -35,7 +35,8 @@ class RevampedGuildZonePage : public Page {
 
  private:
   void loadCompletedRaids();
-  void loadZones(DisplayObject& spot);
+  void loadZones(DisplayObject& loadingArea);
+  Sprite& addLoadingArea();
   void buildTiles(const ServerObject& records);
 
   void fitScreen();

@@ -97,17 +97,19 @@ std::string timeLeftText(double milliseconds) {
 
 RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
                                              RevampedGuildZonePage& page, Records records)
-    : zone_(std::move(zone)),
-      page_(&page),
-      records_(std::move(records)),
-      locked_(!records_.raid && zone_->isLocked(page.completedRaidIDs())),
-      // Art::fill() also creates the placeholder that the next line needs.
-      stand_(Art::fill(*this, "RevampedGuildZoneTile").child<Sprite>("stand")),
-      bar_(RevampedGuildRaidHealthBar::in(child("placeholderBar"), 0, 0)) {
+    : zone_(std::move(zone)), page_(&page), records_(std::move(records)) {
+  const bool hasRaid = raidData() != nullptr;
+  locked_ = !hasRaid && zone_->isLocked(page.completedRaidIDs());
+
+  Art::fill(*this, "RevampedGuildZoneTile");
   name = "zone" + std::to_string(zone_->id());
   setPosition(zone_->xPos(), zone_->yPos());
   Util::setFittedText(child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
-  if (raidData()) bar_.setHealth(raidData()->health());
+
+  stand_ = &child<Sprite>("stand");
+  constexpr double max = 0, current = 0;  // until showRaid()
+  bar_ = &RevampedGuildRaidHealthBar::in(child("placeholderBar"), max, current);
+  if (hasRaid) bar_->setHealth(raidData()->health());
   populateWithRaidData();
 
   followPointer();
@@ -163,19 +165,23 @@ void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
 
 void RevampedGuildZoneTile::loadRaid(const ServerObject& object) {
   if (object.has(GUILD_ZONE_RAID_GUILDRAIDID)) {
+    // This isn't null, because reloadRaidData() has checked that the raid belongs to this zone.
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
-    const auto& own = records_.contribution;
-    const bool isNewRaid = own && own->guildRaidID != raid->guildRaidID();
-    if (isNewRaid) records_.contribution.reset();
-
-    records_.raid = raid;
-    locked_ = false;
-    const bool isWon = raid->health() <= 0;
-    if (isWon) zonePage()->addCompletedRaid(zone_->id());
+    setRaid(raid);
   }
-
   if (object.has(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED))
     records_.contribution = RevampedGuildRaidCharData::fromEsObject(object);
+}
+
+void RevampedGuildZoneTile::setRaid(const Ref<RevampedGuildRaidData>& raid) {
+  const auto& own = records_.contribution;
+  const bool isNewRaid = own && own->guildRaidID != raid->guildRaidID();
+  if (isNewRaid) records_.contribution.reset();
+
+  records_.raid = raid;
+  locked_ = false;
+  const bool isWon = raid->health() <= 0;
+  if (isWon) zonePage()->addCompletedRaid(zone_->id());
 }
 
 void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
@@ -187,7 +193,7 @@ void RevampedGuildZoneTile::checkUnlock() {
   if (!locked_ || zone_->isLocked(zonePage()->completedRaidIDs())) return;
 
   locked_ = false;
-  Util::destroyChildren(stand_);  // a stopped figure can't be started again
+  Util::destroyChildren(*stand_);  // a stopped figure can't be started again
   populateWithRaidData();
   Util::flash(this);
 }
@@ -204,7 +210,7 @@ void RevampedGuildZoneTile::loadWell() {
 }
 
 void RevampedGuildZoneTile::populateWithRaidData() {
-  showFigure(stand_, zone_->scale());
+  showFigure(*stand_, zone_->scale());
   showRaid();
   showLoot();
   child("lock").setVisible(locked_);
@@ -234,7 +240,7 @@ void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
 // Shows the boss's health during a raid, and a countdown to the end of the raid or of its cooldown.
 void RevampedGuildZoneTile::showRaid() {
   child("placeholderBar").setVisible(isActive());
-  stand_.setAlpha(isOnCooldown() ? 0.5 : 1);
+  stand_->setAlpha(isOnCooldown() ? 0.5 : 1);
   const bool showsCountdown = isActive() || isOnCooldown();
   child("timeStrip").setVisible(showsCountdown);
   if (!showsCountdown) {
@@ -243,8 +249,8 @@ void RevampedGuildZoneTile::showRaid() {
     return;
   }
 
-  if (bar_.max() != liveRaidRef()->health()) bar_.setMaxValue(liveRaidRef()->health());
-  bar_.tweenToValue(raidData()->health());
+  if (bar_->max() != liveRaidRef()->health()) bar_->setMaxValue(liveRaidRef()->health());
+  bar_->tweenToValue(raidData()->health());
 
   constexpr double belowBar = 20, inPlaceOfBar = 0;
   if (isActive())
@@ -287,12 +293,12 @@ void RevampedGuildZoneTile::showLoot() {
 // Darkens a locked raid. A locked spirit well has its own picture instead.
 void RevampedGuildZoneTile::tint() {
   const bool isDark = locked_ && !isSpiritWell();
-  Util::adjustColor(&stand_, isDark ? 0.85 : 0);
+  Util::adjustColor(stand_, isDark ? 0.85 : 0);
 }
 
 void RevampedGuildZoneTile::brighten() {
   constexpr Color white = 0xFFFFFF;
-  if (!locked_) Util::adjustColor(&stand_, 0.15, white);
+  if (!locked_) Util::adjustColor(stand_, 0.15, white);
 }
 
 // Lets the figure attack every few seconds.
@@ -304,7 +310,7 @@ void RevampedGuildZoneTile::waitForAttack() {
 }
 
 void RevampedGuildZoneTile::playAttack() {
-  auto* moves = Util::getChildByClass<IAnimationControl>(&stand_);
+  auto* moves = Util::getChildByClass<IAnimationControl>(stand_);
   if (!moves || locked_ || !stage()) return;
   moves->stopAnimation();
   moves->playAnimation(PetRef::ANIMATION_ATTACK,

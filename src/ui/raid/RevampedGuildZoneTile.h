@@ -64,6 +64,7 @@ class RevampedGuildZoneTile : public GameSprite {
 
  private:
   void loadRaid(const ServerObject& object);
+  void setRaid(const Ref<RevampedGuildRaidData>& raid);
   void loadHoldpoint(const ServerObject& object);
   void followPointer();
   void showRaid();
@@ -83,8 +84,8 @@ class RevampedGuildZoneTile : public GameSprite {
   const Weak<DisplayObject> page_;
   Records records_;
   bool locked_;
-  Sprite& stand_;  // contains the figure
-  RevampedGuildRaidHealthBar& bar_;
+  Sprite* stand_;  // contains the figure
+  RevampedGuildRaidHealthBar* bar_;
   Ref<GameSprite> loot_;
   Ref<Timer> clock_;
 };
