@@ -175,12 +175,13 @@ void RefreshStoreWindow::fetchExpired() {
   Util::removeObject(serverContent_);  // from the last time
   refreshBtn_->setEnabled(false);
 
-  const auto request = [type = store_.storeType] {
+  const auto requestStock = [type = store_.storeType] {
     return RefreshStoreDALC::doGetRefreshStore(type);
   };
-  serverContent_ = &ServerContent::of(content().child("placeholderTiles"), request,
-                                      {this, &RefreshStoreWindow::takeStock},
-                                      {.loading = false, .apply = takeBalanceOfRefresh});
+  const Handler showNewStock(this, &RefreshStoreWindow::takeStock);
+  const AskOptions options{.loading = false, .apply = takeBalanceOfRefresh};
+  DisplayObject& place = content().child("placeholderTiles");
+  serverContent_ = &ServerContent::of(place, requestStock, showNewStock, options);
 }
 
 void RefreshStoreWindow::takeStock(DALCEvent& reply) {

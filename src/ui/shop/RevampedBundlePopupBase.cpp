@@ -23,20 +23,24 @@
 
 namespace {
 
-// Updates the player's record after a purchase. Returns the bought items, or nullopt if the reply
-// doesn't contain a list of items.
+// The bundle must cost a currency, not real money.
+void trackPurchase(const BundleRef& bundle) {
+  GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
+                       {{"bundleID", bundle.id},
+                        {"bundleName", bundle.name},
+                        {"cost", bundle.costRef.qty},
+                        {"costType", bundle.costRef.currencyRef->name()}});
+}
+
+// Updates the player's record after a purchase for a currency. Returns the bought items, or nullopt
+// if the reply doesn't contain a list of items.
 std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& reply) {
   if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
   BundleChecker::internalDispatcher().dispatch(event::change);  // only says that counters changed
   player().checkVIP(reply);
 
   const std::optional<ItemList> bought = creditPurchase(reply);
-  if (bought)
-    GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
-                         {{"bundleID", bundle.id},
-                          {"bundleName", bundle.name},
-                          {"cost", bundle.costRef.qty},
-                          {"costType", bundle.costRef.currencyRef->name()}});
+  if (bought) trackPurchase(bundle);
   return bought;
 }
 
@@ -127,13 +131,12 @@ void RevampedBundlePopupBase::payInStore() {
 }
 
 void RevampedBundlePopupBase::buyForCurrency(int qty) {
-  // ask() first calls creditItems, even if the popup has closed. Then it calls showItems, but only
-  // if the popup is still open.
-  const auto bought = std::make_shared<std::optional<ItemList>>();
-  const auto creditItems = [bundle = bundle_, bought](DALCEvent& reply) {
-    *bought = credit(*bundle, reply.esob);
+  // The player receives the items even if the popup closes before the reply arrives.
+  const auto creditItems = [bundle = bundle_, popup = Weak(this)](DALCEvent& reply) {
+    const std::optional<ItemList> bought = credit(*bundle, reply.esob);
+    if (popup) popup->bought_ = bought;
   };
-  const auto showItems = [this, bought, qty] { processBundle(*bought, qty); };
+  const auto showItems = [this, qty] { processBundle(bought_, qty); };
 
   ask(BundleDALC::doBuyItem(bundle_->id, qty), this, showItems,
       {.apply = creditItems, .failed = [this] { updateContent(); }});
@@ -148,13 +151,17 @@ void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bough
   }
   tile_->updateInfo();
 
-  if (bundle_->soldOut()) {
-    // If the Market has opened this popup, it is hidden. This event makes DialogManager show it.
-    dispatch(START_TWEEN);
-    remove();
-  } else {
+  if (bundle_->soldOut())
+    closeAtOnce();
+  else
     updateContent();
-  }
+}
+
+// Closes the popup without an animation.
+void RevampedBundlePopupBase::closeAtOnce() {
+  // If the Market has opened this popup, it is hidden. This event makes DialogManager show it.
+  dispatch(START_TWEEN);
+  remove();
 }
 
 void RevampedBundlePopupBase::showBought(const ItemList& items, int qty) {

@@ -40,9 +40,11 @@ class RevampedBundlePopupBase : public BasicWindow {
   void buyForCurrency(int qty);
   // `bought` is nullopt if the reply doesn't contain a list of items.
   void processBundle(const std::optional<ItemList>& bought, int qty);
+  void closeAtOnce();
   void showBought(const ItemList& items, int qty);
   void reveal(const ItemList& items, int qty);
 
   const Record<BundleRef> bundle_;
   const Ref<RevampedShopTile> picture_;
+  std::optional<ItemList> bought_;  // result of the latest purchase for a currency
 };

@@ -19,6 +19,15 @@ constexpr int MAX_AT_ONCE = 999;  // the server rejects purchases of more units
 // Returns true if a single purchase can collect several free summons.
 bool canCollectTogether(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
 
+// Formats a percentage with at most four characters, such as "12.5" or "0.25".
+std::string shortPercentage(double percent) {
+  // Round before cutting the text off, because floating-point errors would otherwise turn 4 into
+  // 3.99.
+  constexpr double precision = 1e6;
+  const std::string digits = decimal(roundHalfUp(percent * precision) / precision);
+  return digits.substr(0, 4);
+}
+
 // A prize with the chance of winning it.
 class RevampedGrabbagPopupTile : public GameSprite {
  public:
@@ -27,13 +36,8 @@ class RevampedGrabbagPopupTile : public GameSprite {
   RevampedGrabbagPopupTile(const ItemLoot& entry, double totalWeight) {
     Art::fill(*this, "RevampedGrabbagPopupTile");
     Prizes::fillTile(*this, *entry.itemData);
-
-    // Round before cutting the text off, because floating-point errors would otherwise turn 4 into
-    // 3.99.
     const double percent = 100 * entry.perc / totalWeight;
-    constexpr double precision = 1e6;
-    const std::string digits = decimal(roundHalfUp(percent * precision) / precision);
-    child<TextField>("dropRateTxt").setText("%" + digits.substr(0, 4));
+    child<TextField>("dropRateTxt").setText("%" + shortPercentage(percent));
   }
 };
 

@@ -42,6 +42,7 @@ constexpr double AUTO_OPEN_MILLISECONDS = 3000, ITEM_MILLISECONDS = 2000;
 constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
 constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop's loop starts
 constexpr double PET_SCALE = 1.5;
+constexpr int TEN = 10;
 
 void appear(DisplayObject& object, double seconds, double delay = 0) {
   Tween::stop(&object);
@@ -80,6 +81,11 @@ void fadeOut(DisplayObject& object) {
 
   const auto hide = [&object] { object.setVisible(false); };
   animate(&object, 0.25, {.alpha = 0}, {.ease = ease::linear, .done = hide});
+}
+
+Ref<Clip> createClip(const char* symbol) {
+  const Ref<Sprite> artwork = Art::create(symbol);
+  return &dynamic_cast<Clip&>(*artwork);
 }
 
 std::string pictureOf(const ItemRef& item) {
@@ -197,10 +203,10 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
     : items_(std::move(items)),
       kind_(chestOf(chestType)),
       bundle_(std::move(offer.bundle)),
-      qty_(offer.qty > 1 ? 10 : 1),  // the button sells either one unit or ten
+      qty_(offer.qty > 1 ? TEN : 1),  // the button sells either one unit or ten
       buyAgain_(std::move(offer.buyAgain)),
       popup_(offer.popup),
-      chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
+      chest_(createClip(kind_.symbol)) {
   createBackground();
   chest_->goStop(1);
   createButtons();
@@ -212,8 +218,8 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
   else
     showClosedChest();
 
-  if (ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
-    MenuScreen::current()->doGetCurrentElementalBoosts();
+  const bool hasBoost = ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST);
+  if (hasBoost) MenuScreen::current()->doGetCurrentElementalBoosts();
 
   hideOtherWindows();
   addBG();  // keeps the background dark while the popup is hidden
@@ -262,11 +268,7 @@ void RevampedShopItemsRecievedPage::playBackdrop() {
 void RevampedShopItemsRecievedPage::createButtons() {
   skipBtn().setVisible(items_.size() > 1);
   skipBtn().on(event::click, this, &RevampedShopItemsRecievedPage::createSummary);
-  continueBtn().on(event::click, this, [this] {
-    // Only tracked the first time. The tutorial's own reveal removes this handler.
-    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
-    remove();
-  });
+  continueBtn().on(event::click, this, &RevampedShopItemsRecievedPage::onContinue);
 
   if (canBuyAgain()) {
     offerAgain();
@@ -277,6 +279,12 @@ void RevampedShopItemsRecievedPage::createButtons() {
 
   for (const char* name : {"continueBtn", "summon"})
     Util::anchor(&child(name), Util::POSITION_BOTTOM_CENTER);
+}
+
+void RevampedShopItemsRecievedPage::onContinue() {
+  // Only tracked the first time. The tutorial's own reveal removes this handler.
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
+  remove();
 }
 
 bool RevampedShopItemsRecievedPage::canBuyAgain() const {
@@ -327,7 +335,11 @@ void RevampedShopItemsRecievedPage::prepareShow() {
   Sprite& stand = part("show");
   stand.setVisible(false);
   prepareItem();
-  add(rehearse(items_));
+  const ItemRef& first = *items_[0]->itemRef();
+  if (first.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(first);
+
+  const Ref<Rehearsal> picturesOfAll = rehearse(items_);
+  add(picturesOfAll);  // it only loads them while it is on the stage
 
   // The player can inspect a single item. Several items can be inspected in the summary.
   stand.mouseChildren = false;  // clicks on a pet's figure go to the stand
@@ -408,8 +420,6 @@ void RevampedShopItemsRecievedPage::prepareItem() {
   }
 
   Util::vacate(stand.child("placeholderShards"));
-  if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
-
   showNamePlate(received);
 }
 
@@ -445,14 +455,20 @@ void RevampedShopItemsRecievedPage::presentItem() {
   const double delay = current_ == 0 ? 0 : 0.2;  // the first item appears out of the flash
   Sprite& stand = part("show");
   stand.setVisible(true);
-  for (const char* place : {"placeholderPet", "placeholderItem"})
-    if (DisplayObject* item = stand.child<Sprite>(place).at(0)) popIn(*item, growSeconds, delay);
+  // One of these places contains the item, and the other one is empty.
+  for (const char* place : {"placeholderPet", "placeholderItem"}) {
+    DisplayObject* item = stand.child<Sprite>(place).at(0);
+    if (item) popIn(*item, growSeconds, delay);
+  }
   appear(stand.child("namePlate"), FADE);
+  sparkleOnce();
+}
 
-  // Sparkle once behind the item.
-  Sprite& behind = stand.child<Sprite>("placeholderSparkle");
+// Plays an animation behind the item.
+void RevampedShopItemsRecievedPage::sparkleOnce() {
+  Sprite& behind = part("show").child<Sprite>("placeholderSparkle");
   Util::vacate(behind);
-  auto& sparkle = dynamic_cast<Clip&>(behind.add(Art::create("ShopSparkle")));
+  Clip& sparkle = behind.add(createClip("ShopSparkle"));
   sparkle.onFrame(sparkle.frames(), &sparkle, [&sparkle] { sparkle.detach(); });
 }
 

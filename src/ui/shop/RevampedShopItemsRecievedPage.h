@@ -60,6 +60,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void createBackground();
   void playBackdrop();
   void createButtons();
+  void onContinue();
   bool canBuyAgain() const;
   void offerAgain();
   void hideOtherWindows();
@@ -75,6 +76,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void showNamePlate(const ItemData& received);
   void showShardProgress(const ItemRef& shard);
   void presentItem();
+  void sparkleOnce();
   void showButtons(double summonDelay);
   void createSummary();
   Ref<GameSprite> createPlates() const;

@@ -47,15 +47,18 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
   constexpr double belowBalances = 12;  // keeps the tabs clear of the player's balances
   setY(y() + belowBalances);
 
-  // The tab is already selected, but stays empty until the prices are known.
-  const auto showOffers = [this, startTab](bool priced) {
-    ready_ = true;
-    if (priced) setTab(startTab);
-  };
   // Wait until the window is shown, so that a message about missing prices appears above it.
-  Loop::nextFrame(this, [this, showOffers] {
-    RevampedShopPopupPanel::prepare(this, {.onPrices = showOffers});
-  });
+  Loop::nextFrame(this, [this, startTab] { loadOffers(startTab); });
+}
+
+// Loads the prices, and then shows the offers of a tab.
+void RevampedShopPopup::loadOffers(int tab) {
+  const auto onPrices = [this, tab](bool priced) {
+    ready_ = true;
+    // The tab is already selected, but stays empty until it is selected again.
+    if (priced) setTab(tab);
+  };
+  RevampedShopPopupPanel::prepare(this, {.onPrices = onPrices});
 }
 
 void RevampedShopPopup::addButtons() {

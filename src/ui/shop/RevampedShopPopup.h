@@ -18,6 +18,7 @@ class RevampedShopPopup : public BasicTabbedWindow {
   void onTabSelected() override;
 
  private:
+  void loadOffers(int tab);
   void addButtons();
   void setUpOfferWall(StateButton& button);
 

@@ -104,33 +104,31 @@ RevampedShopPopupPanel::Tiles RevampedShopPopupPanel::buildTiles() {
   }
 
   const auto order = [](const Ref<RevampedShopTile>& tile) {
-    const int position = tile->id;  // see addTilesOf()
+    const int position = tile->id;  // set by createTile()
     return std::pair(position, tile->timeRemaining());
   };
   std::ranges::stable_sort(tiles, {}, order);
   return tiles;
 }
 
-// Adds a tile for each offer of the tab that the player can see now. The tile's id is the position
-// of the offer on the tab.
+// Adds a tile for each offer of the tab that the player can see now.
 void RevampedShopPopupPanel::addTilesOf(const ShopTabRef& tab, Tiles& tiles) {
   int position = 0;
   for (const ShopItemRef& entry : tab.items()) {
     const Record<BundleRef> bundle = BundleBook::lookup(entry.bundleID);
-    if (!bundle || bundle->id == saleBundleID_) continue;
+    const bool isOnTab = bundle && bundle->id != saleBundleID_;
+    if (!isOnTab) continue;
 
-    if (BundleRef::bundleCanBeShownInShop(bundle, entry)) {
-      const Ref<RevampedShopTile> tile = createTile(bundle, entry);
-      tile->id = position;
-      tiles.push_back(tile);
-    }
+    const bool isVisible = BundleRef::bundleCanBeShownInShop(bundle, entry);
+    if (isVisible) tiles.push_back(createTile(bundle, entry, position));
     ++position;  // offers that are hidden now keep their position
   }
 }
 
 Ref<RevampedShopTile> RevampedShopPopupPanel::createTile(const Record<BundleRef>& bundle,
-                                                         const ShopItemRef& entry) {
+                                                         const ShopItemRef& entry, int position) {
   const auto tile = make<RevampedShopTile>(bundle);
+  tile->id = position;  // buildTiles() sorts by it
   if (entry.isDated()) tile->setLimitedOfferTime(entry.getMillisecondsUntilEnd() / 1000);
   // Dispatched when the offer is sold out.
   tile->on(event::complete, this, &RevampedShopPopupPanel::showSection);

@@ -47,7 +47,8 @@ class RevampedShopPopupPanel : public GameSprite {
   void showSection();
   Tiles buildTiles();
   void addTilesOf(const ShopTabRef& tab, Tiles& tiles);
-  Ref<RevampedShopTile> createTile(const Record<BundleRef>& bundle, const ShopItemRef& entry);
+  Ref<RevampedShopTile> createTile(const Record<BundleRef>& bundle, const ShopItemRef& entry,
+                                   int position);
   void showTiles();
 
   const int saleBundleID_;

@@ -73,13 +73,15 @@ Ref<ItemData> normalCurrency(const BundleRef& bundle) {
   return currency;
 }
 
-// Returns how much more of its normal currency an offer contains at the player's VIP level. Returns
-// null if it adds nothing, or exactly the normal amount.
+// Returns what the player's VIP level adds to the offer's normal currency, or null. Exactly the
+// normal amount doesn't count as a bonus.
 Ref<ItemData> vipCurrency(const BundleRef& bundle, const ItemData& normal) {
   Ref<ItemData> currency;
   for (const ItemLoot& loot : bundle.getItems(player().vipLevel())) {
-    const bool isBonus = loot.vipLevel > 0 && loot.itemData->is(*normal.itemRef());
-    if (isBonus && loot.itemData->qty() != normal.qty()) currency = loot.itemData;
+    const ItemData& item = *loot.itemData;
+    const bool isForVIP = loot.vipLevel > 0;
+    const bool isBonus = item.is(*normal.itemRef()) && item.qty() != normal.qty();
+    if (isForVIP && isBonus) currency = loot.itemData;
   }
   return currency;
 }
@@ -123,21 +125,27 @@ void RevampedShopTile::loadAssets() {
 }
 
 void RevampedShopTile::showPictures() {
-  Sprite& scene = child<Sprite>("placeholderBackground");
-  const Rect area = scene.bounds();
-  Util::showIn(scene,
-               make<ImageLoader>(bundle_->background,
-                                 ImageLoader::Options{.width = area.width, .height = area.height}),
-               Fit::none);
+  const Rect area = child("placeholderBackground").bounds();  // before the picture is added to it
+  showBackground(area);
   if (ImageLoader* ribbon = Util::showPicture(child("placeholderBanner"), bundle_->bannerSrc))
     ribbon->removeLoading();
   showDisplayItem();
 
-  if (!bundle_->getTopPrizes(player().vipLevel()).empty()) {
-    child("placeholderPrize").setClip(area);
-    Timer::every(GENERATE_NEXT_TOP_PRIZE_TIMER * 1000, this, [this] { showNextTopPrize(); });
-    showNextTopPrize();
-  }
+  const bool hasTopPrizes = !bundle_->getTopPrizes(player().vipLevel()).empty();
+  if (hasTopPrizes) startTopPrizes(area);
+}
+
+void RevampedShopTile::showBackground(const Rect& area) {
+  const ImageLoader::Options size{.width = area.width, .height = area.height};
+  Util::showIn(child("placeholderBackground"), make<ImageLoader>(bundle_->background, size),
+               Fit::none);
+}
+
+// Shows the top prizes in turn, cropped to `area`.
+void RevampedShopTile::startTopPrizes(const Rect& area) {
+  child("placeholderPrize").setClip(area);
+  Timer::every(GENERATE_NEXT_TOP_PRIZE_TIMER * 1000, this, [this] { showNextTopPrize(); });
+  showNextTopPrize();
 }
 
 // Makes the special text look like handwriting on a banner.
@@ -152,19 +160,24 @@ void RevampedShopTile::styleBannerText() {
 
 // Shows the item chosen by the catalogue, or the offer's own icon.
 void RevampedShopTile::showDisplayItem() {
-  Sprite& place = child<Sprite>("placeholderItem");
-  if (bundle_->displayItemType == 0) {
-    const double scale = bundle_->iconScale > 0 ? bundle_->iconScale : 1;
-    place.add(pictureFor(itemArea_, bundle_->icon, bundle_->iconOffset, scale));
+  const bool hasItem = bundle_->displayItemType != 0;
+  if (!hasItem) {
+    showOwnIcon();
     return;
   }
 
   const Record<ItemRef> item = ItemBook::lookup(bundle_->displayItemID, bundle_->displayItemType);
   if (!item || item->itemType() == ItemRef::ITEM_TYPE_PET) return;  // pets appear as top prizes
 
-  Util::showPicture(place, item->thumbnail());
+  Util::showPicture(child("placeholderItem"), item->thumbnail());
   if (const Ref<ItemData> held = bundle_->getItemDataForDisplayItem())
     Util::setFittedText(text("qtyTxt"), "x" + Util::numberFormat(held->qty()));
+}
+
+void RevampedShopTile::showOwnIcon() {
+  const double scale = bundle_->iconScale > 0 ? bundle_->iconScale : 1;
+  child<Sprite>("placeholderItem")
+      .add(pictureFor(itemArea_, bundle_->icon, bundle_->iconOffset, scale));
 }
 
 // Replaces the top prize on display with the next one, which fades in and out again.
@@ -282,9 +295,12 @@ void RevampedShopTile::vip() {
     child(part).setVisible(bonus);
   child("itemDesc").setVisible(!bonus);
 
+  constexpr double tiltInDegrees = -15;
   const std::string icon = bonus ? bonus->itemRef()->icon() : "";  // an empty path shows nothing
-  for (const char* placeholder : {"placeholderNormalIcon", "placeholderVipIcon"})
-    if (ImageLoader* shown = Util::showPicture(child(placeholder), icon)) shown->setRotation(-15);
+  for (const char* placeholder : {"placeholderNormalIcon", "placeholderVipIcon"}) {
+    ImageLoader* picture = Util::showPicture(child(placeholder), icon);
+    if (picture) picture->setRotation(tiltInDegrees);
+  }
 
   if (bonus) {
     text("normalText").setText(Util::numberFormat(normal->qty()));

@@ -55,8 +55,11 @@ class RevampedShopTile : public GameSprite {
  private:
   TextField& text(const char* name) const;
   void showPictures();
+  void showBackground(const Rect& area);
+  void startTopPrizes(const Rect& area);
   void styleBannerText();
   void showDisplayItem();
+  void showOwnIcon();
   void showNextTopPrize();
   Ref<DisplayObject> addTopPrize(const ItemLoot& prize);
   void showAvailability();

@@ -89,21 +89,26 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
   const std::string type = ItemRef::getItemName(item->itemType());
   child<TextField>("titleTxt").setText(Util::removeExtraWhiteSpace(type + " " + title));
 
-  const auto tile = make<ShopTabPanelTile>(loot, ShopTabPanelTile::CURRENT_STAGE);
-  Util::showIn(child("placeholderThumbnail"), tile, Fit::none);
-  Util::disableInput(tile);
-  tile->setVisibility(true);
+  showTile(loot);
   describe(*item);
 
   child<Sprite>("frame").child("shelf").setVisible(true);  // the strip for the buttons
   offerToClaimOrUse(item);
-  if (item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare())
+  const bool isPet = item->itemType() == ItemRef::ITEM_TYPE_PET;
+  if (isPet && AppInfo::canFacebookShare())
     offerToShare(*loot.itemData);
   else
     child("facebookShareBtn").detach();
 
   on(DialogManager::ITEM_USED, this, [this] { remove(); });
   Util::zoomIn(this);
+}
+
+void ShopRewardSingleWindow::showTile(const ItemLoot& loot) {
+  const auto tile = make<ShopTabPanelTile>(loot, ShopTabPanelTile::CURRENT_STAGE);
+  Util::showIn(child("placeholderThumbnail"), tile, Fit::none);
+  Util::disableInput(tile);
+  tile->loadAssets();
 }
 
 // Keeps only one of the two main buttons. Items that can't be used have already been received, so

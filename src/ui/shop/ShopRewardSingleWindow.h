@@ -37,6 +37,7 @@ class ShopRewardSingleWindow : public DrawnWindow {
   explicit ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title = "Purchased");
 
  private:
+  void showTile(const ItemLoot& loot);
   void describe(const ItemRef& item);
   void offerToClaimOrUse(const Record<ItemRef>& item);
   void offerToShare(const ItemData& pet);

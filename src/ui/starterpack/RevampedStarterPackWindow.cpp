@@ -95,25 +95,32 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
 
 // Disables all buttons until the store has sent the price.
 void RevampedStarterPackWindow::requestPrice() {
-  auto& button = child<StateButton>("buyBtn");
   const Price unknown;
-  unknown.writeOn(button);
+  unknown.writeOn(child<StateButton>("buyBtn"));
   Util::disableButtons(this);
 
-  const auto onDetails = [this, &button](PurchaseEvent& answer) {
-    child("loadingCircle").detach();
-    Util::enableButton(&child("closeBtn"));
-    if (!answer.success || answer.items.empty())
-      return DialogManager::showError(LangBook::lookupString("error", "details_error"));
-
-    const Price quoted{.text = answer.items[0].price};
-    quoted.writeOn(button);
-    Util::enableButton(&button);
-  };
   // Wait until the window is open, so that an error message appears in front of it.
-  Loop::nextFrame(this, [this, onDetails] {
-    Purchase::instance().getItemDetails({bundle_->costRef.productID}, this, onDetails);
+  Loop::nextFrame(this, [this] {
+    Purchase::instance().getItemDetails({bundle_->costRef.productID}, this,
+                                        {this, &RevampedStarterPackWindow::onPrice});
   });
+}
+
+void RevampedStarterPackWindow::onPrice(PurchaseEvent& answer) {
+  child("loadingCircle").detach();
+  Util::enableButton(&child("closeBtn"));
+
+  const bool hasPrice = answer.success && !answer.items.empty();
+  if (!hasPrice) {
+    // The pack can't be bought without a price, so the other button stays disabled.
+    DialogManager::showError(LangBook::lookupString("error", "details_error"));
+    return;
+  }
+
+  auto& button = child<StateButton>("buyBtn");
+  const Price quoted{.text = answer.items[0].price};
+  quoted.writeOn(button);
+  Util::enableButton(&button);
 }
 
 void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& item) {

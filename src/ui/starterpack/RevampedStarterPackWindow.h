@@ -4,6 +4,7 @@
 #include "model/starterPack/StarterPackBook.h"
 #include "ui/basicwindow/DrawnWindow.h"
 
+class PurchaseEvent;
 struct BundleRef;
 
 // Offers a starter pack. Closes when the player's newest offer expires.
@@ -17,6 +18,7 @@ class RevampedStarterPackWindow : public DrawnWindow {
  private:
   void showPrice(const StarterPackPoolRef& pool);
   void requestPrice();
+  void onPrice(PurchaseEvent& answer);
   void showItem(int slot, const StarterPackItemRef& item);
   void buy();
   void payInStore();
