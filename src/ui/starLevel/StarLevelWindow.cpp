@@ -117,25 +117,34 @@ void StarLevelWindow::createZoneStrip() {
 
 void StarLevelWindow::refreshBottomBar() {
   const Record<StarLevelData> next = StarLevelBook::lookup(player().lastStarLevelClaimed() + 1);
-  const int stars = player().zones()->getStarCount();
-  const bool claimable = next && stars >= next->minStars();
-
-  std::string instruction = "You have reached max star level!";
-  std::string starCount = "MAX";
-  if (next) {
-    const int missing = next->minStars() - stars;
-    instruction = claimable ? "Collect your star rewards NOW!"
-                            : Util::fillIn(instruction_, "##", decimal(missing));
-    starCount = decimal(stars) + "/" + decimal(next->minStars());
-  }
-  Util::verticalAlignTextfield(child<TextField>("instructionTxt"), instruction);
-  Util::setFittedText(child<TextField>("starCountTxt"), starCount);
+  const bool hasReachedAll = !next;
+  if (hasReachedAll)
+    showProgress("You have reached max star level!", "MAX");
+  else
+    showMissingStars(*next);
   showLevelCaps(next.get());
 
+  const bool claimable = next && player().zones()->getStarCount() >= next->minStars();
   Util::enableButton(&child("claimBtn"), claimable);
   child("sunburst").setVisible(claimable);
-  chestBtn_->mouseEnabled = next != nullptr;
-  Util::adjustColor(chestBtn_, next ? 0 : 0.5);
+
+  chestBtn_->mouseEnabled = !hasReachedAll;
+  Util::adjustColor(chestBtn_, hasReachedAll ? 0.5 : 0);
+}
+
+void StarLevelWindow::showMissingStars(const StarLevelData& next) {
+  const int stars = player().zones()->getStarCount();
+  const int missing = next.minStars() - stars;
+  const std::string count = decimal(stars) + "/" + decimal(next.minStars());
+  if (missing > 0)
+    showProgress(Util::fillIn(instruction_, "##", decimal(missing)), count);
+  else
+    showProgress("Collect your star rewards NOW!", count);
+}
+
+void StarLevelWindow::showProgress(const std::string& instruction, const std::string& starCount) {
+  Util::verticalAlignTextfield(child<TextField>("instructionTxt"), instruction);
+  Util::setFittedText(child<TextField>("starCountTxt"), starCount);
 }
 
 // Shows the highest level of pets, now and at the next star level. `next` may be null.

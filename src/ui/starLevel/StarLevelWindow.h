@@ -17,6 +17,8 @@ class StarLevelWindow : public DrawnWindow {
  private:
   void createZoneStrip();
   void refreshBottomBar();
+  void showMissingStars(const StarLevelData& next);
+  void showProgress(const std::string& instruction, const std::string& starCount);
   void showLevelCaps(const StarLevelData* next);
   void onChestClick();
   void claim();
