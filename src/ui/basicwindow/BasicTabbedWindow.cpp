@@ -5,8 +5,18 @@
 #include "ui/utility/Layout.h"
 
 namespace {
-constexpr double tabHeight = 32;  // visible height of a tab above the frame
+constexpr double tabHeight = 32;                     // visible height of a tab above the frame
+constexpr double tabGap = 2;                         // space between two tabs
+constexpr double leftCorner = 42, rightCorner = 30;  // ends of the frame's upper edge without tabs
+
+// Returns the width of each tab. The tabs get narrower if there isn't enough room for all.
+double tabWidth(double frameWidth, std::size_t count) {
+  constexpr double widest = 128;
+  const double room = frameWidth - leftCorner - rightCorner;
+  return std::min(widest, room / count - tabGap);
 }
+
+}  // namespace
 
 BasicTabbedWindow::BasicTabbedWindow(const BasicTabbedWindowOptions& options)
     : BasicWindow(options) {
@@ -50,21 +60,20 @@ RevampedTab* BasicTabbedWindow::tab(int index) const {
 
 void BasicTabbedWindow::resize() {
   BasicWindow::resize();
-  constexpr double left = 42, right = 30;  // distances from the frame's corners
-  constexpr double widest = 128, gap = 2;
-  constexpr double raised = 5;  // lifts the tabs above the frame
-  const double count = std::max<double>(tabs_.size(), 1);
-  const double room = background().width() - left - right;
-  const double width = std::min(widest, room / count - gap);
+  if (tabs_.empty()) return;
 
-  // The origin is the centre of the frame, and that of a tab is its own centre.
+  // The window's origin is the centre of the frame, and a tab's origin is the centre of the tab.
+  const double frameLeft = -background().width() / 2;
   const double frameTop = -background().height() / 2;
-  const double y = frameTop - tabHeight / 2 - raised;
-  double tabLeft = left - background().width() / 2;
+  const double width = tabWidth(background().width(), tabs_.size());
+  constexpr double distanceFromFrame = 5;
+  const double y = frameTop - tabHeight / 2 - distanceFromFrame;
+
+  double tabLeft = frameLeft + leftCorner;
   for (const TabContent& each : tabs_) {
     each.tab->setWidth(width);
     each.tab->setPosition(tabLeft + width / 2, y);
-    tabLeft += width + gap;
+    tabLeft += width + tabGap;
   }
 }
 

@@ -10,19 +10,33 @@
 #include "ui/utility/Layout.h"
 
 namespace {
-constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // distances from the upper and lower edge
+constexpr double titleMiddle = 15.5, stripMiddle = 21;  // distances from the upper and lower edge
 constexpr double corner = 50;  // space for the corner ornaments and the close button
+
+Ref<Sprite> makeFrame(const char* artwork) {
+  const Ref<Sprite> frame = Art::create(artwork);
+  frame->mouseEnabled = false;
+  frame->name = "frame";
+  return frame;
+}
+
+// Moves an object so that its visible area is centred on a point of its parent.
+void centerOn(DisplayObject& object, Point place) {
+  const Point center = object.matrix().apply(object.bounds()).center();
+  object.setPosition(object.x() - center.x + place.x, object.y() - center.y + place.y);
+}
+
 }  // namespace
 
 struct BasicWindow::Frame {
   const char *type, *artwork;
   double sides, top, bottom;  // distances between the content and the frame
-  double shelf;               // part of `bottom` for the strip of buttons
+  double strip;               // part of `bottom` for the strip of buttons, 0 if there is no strip
 };
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   using namespace BasicWindowConstants;
-  // type, artwork, sides, top, bottom, shelf
+  // type, artwork, sides, top, bottom, strip
   static const Frame frames[] = {
       {panelPlain, "StonePanelPlain", 16, 49.5, 49.5, 26},
       {panelBlue, "StonePanelBlue", 20, 47.5, 47.5, 24},
@@ -39,21 +53,21 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
 BasicWindow::BasicWindow(const BasicWindowOptions& options)
     : frame_(frame(options.backgroundPanelType)),
       tweening_(options.tweenOut),
-      background_(Art::create(frame_.artwork)) {
+      background_(makeFrame(frame_.artwork)) {
   setVisible(false);  // until setContent()
   standAtCenter();
+
   Art::fill(*this, "BasicWindow");
   closeBtn_ = &child<StateButton>("closeBtn");
   titleTxt_ = &child<TextField>("titleTxt");
   content_ = &child<Sprite>("mainContentPlaceholder");
   bottom_ = &child<Sprite>("bottomContentsPlaceholder");
-  background_->mouseEnabled = false;
-  background_->name = "frame";
   replace(find("mainBackgroundPlaceholder"), background_);
 
   setBottomContent(options.bottomContents);
   setTitle(options.title);
   addShade(options);
+
   Util::onClick(*closeBtn_, this, [this] { closeWindow(); });
   listenForBack([this] { closeWindow(); });
   if (tweening_) once(event::toStage, this, [this] { slideIn(); });
@@ -78,14 +92,15 @@ void BasicWindow::setContent(const Ref<Sprite>& content) {
 }
 
 void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
-  const auto holder = make<Sprite>();  // wrapper, because a Panel can't be scaled
-  if (bottom) holder->add(bottom);
-  replace(bottom_, holder);
-  bottom_ = holder;
+  // placeStrip() scales the strip. The content may be a Panel, which can't be scaled itself.
+  const auto strip = make<Sprite>();
+  if (bottom) strip->add(bottom);
+  replace(bottom_, strip);
+  bottom_ = strip;
 
-  // From then on, the strip keeps its space even if its contents are removed.
-  const bool frameHasShelf = frame_.shelf > 0;
-  if (bottom && frameHasShelf) hasStrip_ = true;
+  // Once the strip has had any content, it keeps its space even if the content is removed.
+  const bool frameAllowsStrip = frame_.strip > 0;
+  if (bottom && frameAllowsStrip) hasStrip_ = true;
   resize();
 }
 
@@ -96,19 +111,18 @@ void BasicWindow::setTitle(const std::string& title) {
 }
 
 void BasicWindow::resize() {
-  const Rect content = content_->matrix().apply(content_->bounds());
+  // Heights of the areas above and below the content.
   const double above = frame_.top;
-  const double below = hasStrip_ ? frame_.bottom : frame_.bottom - frame_.shelf;
+  const double below = hasStrip_ ? frame_.bottom : frame_.bottom - frame_.strip;
+
+  const Rect content = content_->matrix().apply(content_->bounds());
   const double width = std::max(content.width, minWidth) + 2 * frame_.sides;
   const double height = std::max(content.height, minHeight) + above + below;
-
-  // The window's origin is the centre of the frame. The content is centred between the title and
-  // the strip.
-  const Point middle = content.center();
-  content_->setPosition(content_->x() - middle.x, content_->y() - middle.y + (above - below) / 2);
-
   Art::stretch(*background_, frame_.artwork, width, height);
-  if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
+  if (frame_.strip > 0) background_->child("shelf").setVisible(hasStrip_);
+
+  // The window's origin is the centre of the frame.
+  centerOn(*content_, {0, (above - below) / 2});
   constexpr double closeInset = 5;  // distance between the button's centre and the frame's corner
   closeBtn_->setPosition(width / 2 - closeInset, closeInset - height / 2);
   placeTitle(width, height);
@@ -132,7 +146,7 @@ void BasicWindow::placeStrip(double width, double height) {
       std::min({1.0, stripHeight / strip.height, (width - 2 * corner) / strip.width});
   bottom_->setScale(scale);
   bottom_->setPosition(-strip.center().x * scale,
-                       height / 2 - shelfMiddle - strip.center().y * scale);
+                       height / 2 - stripMiddle - strip.center().y * scale);
 }
 
 // Unlike closeWindow(), this also tells others who listen to the button.

@@ -19,12 +19,13 @@ constexpr double pitch = 43;   // distance from one entry to the next
 constexpr double padding = 3;  // above the first and below the last entry
 constexpr const char* header = "RevampedAbstractDropdownTopPanel";
 
-Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected) {
+// A marked tile is dimmed and can't be clicked.
+Ref<Sprite> createTile(const DropdownObject& object, double width, bool marked) {
   const Ref<Sprite> tile = Art::create("DropdownTile");
   Art::stretch(*tile, "DropdownTile", width, tile->height());
   Util::setIconText(tile->child<TextField>("labelTxt"), object.label, object.asset);
   Util::makeClickable(*tile, {.over = 50, .down = 20, .scale = 1});
-  if (selected) Util::disableButton(tile);
+  if (marked) Util::disableButton(tile);
   return tile;
 }
 
@@ -106,6 +107,7 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
 
 double RevampedDropdown::lengthOfRows() const { return objects_.size() * pitch + 2 * padding; }
 
+// Creates a list with a tile for each entry.
 Ref<Sprite> RevampedDropdown::createRows(double width, double height,
                                          std::function<void(int)> choose) {
   const bool mustScroll = lengthOfRows() > height;
@@ -113,12 +115,15 @@ Ref<Sprite> RevampedDropdown::createRows(double width, double height,
   const auto rows = make<RowList>(width, height, layout);
 
   const double tileWidth = rows->panel().width();
-  rows->setRows(std::ssize(objects_), [=, this](int index) {
-    const bool isSelected = index == selected_ && !options_.isOldStyle;
-    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, isSelected);
-    Util::onClick(*tile, tile, [=] { choose(index); });
-    return Ref<DisplayObject>(tile);
-  });
+  const auto createRow = [this, tileWidth,
+                          choose = std::move(choose)](int index) -> Ref<DisplayObject> {
+    const bool marksSelection = !options_.isOldStyle;
+    const bool isMarked = marksSelection && index == selected_;
+    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, isMarked);
+    Util::onClick(*tile, tile, [choose, index] { choose(index); });
+    return tile;
+  };
+  rows->setRows(static_cast<int>(objects_.size()), createRow);
   return rows;
 }
 
