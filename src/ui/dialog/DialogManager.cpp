@@ -34,17 +34,34 @@ bool holds(const DisplayObject* window, const DisplayObject* field) {
   return sprite && sprite->contains(field);
 }
 
-// True if a new window takes the keyboard focus from the current text field.
-bool takesFocus(const DisplayObject& window, int layer) {
-  const bool needsInput = window.mouseEnabled && !dynamic_cast<const LoadingWindow*>(&window);
-  if (!needsInput) return false;
+// True if the player can go on typing in the current text field after a new window has opened.
+bool canGoOnTyping(const DisplayObject& newWindow, int layer) {
+  const bool isLoadingWindow = dynamic_cast<const LoadingWindow*>(&newWindow);
+  const bool ignoresInput = !newWindow.mouseEnabled;
+  if (isLoadingWindow || ignoresInput) return true;
 
-  // Let the player go on typing in a window that stays in front of the new one.
   const DisplayObject* front = DialogManager::getFrontDialog();
-  const bool opensBehind = Droskans::CONTAINER()->layerOf(front) > layer;
-  const bool isTypingInFront = holds(front, Droskans::STAGE()->focus());
-  const bool keepsFocus = opensBehind && isTypingInFront;
-  return !keepsFocus;
+  const bool staysInFront = Droskans::CONTAINER()->layerOf(front) > layer;
+  return staysInFront && holds(front, Droskans::STAGE()->focus());
+}
+
+// True if the text field is in the window in front, or if no window is open.
+bool isInFront(const TextField& field) {
+  const DisplayObject* front = DialogManager::getFrontDialog();
+  return !front || holds(front, &field);
+}
+
+// Shows the parent of a closing window again.
+void reveal(DisplayObject& parent) {
+  parent.setVisible(true);
+  const bool isWindow = dynamic_cast<BasicWindow*>(&parent);
+  if (isWindow) Util::tweenIn(&parent, {.dy = Util::TWEEN_POSITION_OFFSET});
+}
+
+// Closes a question together with the screen that asks it.
+void closeWith(const DisplayObject& screen, const Ref<RevampedDialogWindow>& question) {
+  auto& dispatcher = const_cast<DisplayObject&>(screen);  // owners are const, but on() is not
+  dispatcher.on(event::close, question, [question = question.get()] { question->remove(); });
 }
 
 // The type of the dialog for an error that the player can do something about, and the caption and
@@ -111,13 +128,14 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (Droskans::DISCONNECTED() && !options.force) return;
 
   const int layer = options.layer < 0 ? GameContainer::LAYER_DIALOG : options.layer;
-  const Weak<TextField> previousFocus = Droskans::STAGE()->focus();
-  if (takesFocus(*window, layer)) Droskans::STAGE()->setFocus(nullptr);
+  const Weak<TextField> previousFocus = Droskans::STAGE()->focus();  // for restoreFocus()
+  if (!canGoOnTyping(*window, layer)) Droskans::STAGE()->setFocus(nullptr);
 
   Droskans::CONTAINER()->addToLayer(window, layer);
   entries().push_back({window, parent, previousFocus});
   if (parent) parent->setVisible(false);
 
+  // The window owns these listeners, so a Ref to the window in them would keep it in memory.
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
@@ -136,16 +154,17 @@ bool DialogManager::isPlayerBusy() {
 
 void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> open) {
   if (isPlayerBusy()) {
+    // Try again in the next frame.
     Loop::nextFrame(owner, [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
     return;
   }
 
-  const auto before = entries();
+  const auto openBefore = entries();
   open();
 
   // At first, let clicks through to what the new windows cover, because they were meant for that.
   for (const Entry& entry : entries()) {
-    const bool isNew = !std::ranges::count(before, entry.window, &Entry::window);
+    const bool isNew = !std::ranges::count(openBefore, entry.window, &Entry::window);
     const bool isLoadingWindow = entry.window == LoadingWindow::shared();
     if (isNew && !isLoadingWindow) entry.window->letClicksThrough();
   }
@@ -159,11 +178,8 @@ void DialogManager::restoreFocus(Entry& closing) {
   if (!field || AppInfo::isMobile()) return;
 
   Stage& stage = *Droskans::STAGE();
-  const bool typesElsewhere = stage.focus() && !holds(closing.window, stage.focus());
-  if (typesElsewhere) return;
-
-  const DisplayObject* front = getFrontDialog();
-  if (!front || holds(front, field)) stage.setFocus(field);
+  const bool isTypingElsewhere = stage.focus() && !holds(closing.window, stage.focus());
+  if (!isTypingElsewhere && isInFront(*field)) stage.setFocus(field);
 }
 
 void DialogManager::onClosing(DisplayObject* window) {
@@ -173,11 +189,8 @@ void DialogManager::onClosing(DisplayObject* window) {
 
   window->leaving = true;
   DisplayObject* parent = entry->parent.get();
-  if (parent && !parent->leaving) {  // the parent may be closing too
-    parent->setVisible(true);
-    if (dynamic_cast<BasicWindow*>(parent))
-      Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
-  }
+  const bool isParentClosing = parent && parent->leaving;
+  if (parent && !isParentClosing) reveal(*parent);
   restoreFocus(*entry);
 }
 
@@ -190,8 +203,8 @@ void DialogManager::onRemoved(DisplayObject* window) {
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
 
   if (const Entry* entry = find(window)) {
-    Entry closed = *entry;
     // Remove the entry first, so that restoreFocus() doesn't see the window as open.
+    Entry closed = *entry;
     std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
     restoreFocus(closed);
   }
@@ -236,17 +249,20 @@ DisplayObject* DialogManager::getLastParent() {
 
 void DialogManager::clearDialogs(const ClearOptions& options) {
   KeepAlive alive;
-  const auto closing = std::exchange(entries(), {});
-  for (const Entry& entry : closing) {
-    if (options.keep && options.keep(entry.window)) {
+  const auto open = std::exchange(entries(), {});
+  for (const Entry& entry : open) {
+    const bool isKept = options.keep && options.keep(entry.window);
+    if (isKept) {
       entries().push_back(entry);
       continue;
     }
 
     stopWatching(entry.window);
+    // The loading window may stay on the screen without an entry, because hideLoading() removes it.
     const bool isLoadingWindow = dynamic_cast<LoadingWindow*>(entry.window.get());
-    // The loading window may stay on the screen, but it no longer has an entry.
-    if (isLoadingWindow && !options.includeLoading) continue;
+    const bool staysOnScreen = isLoadingWindow && !options.includeLoading;
+    if (staysOnScreen) continue;
+
     Util::removeObject(entry.window);
     if (entry.parent) entry.parent->setVisible(true);
   }
@@ -309,14 +325,15 @@ void DialogManager::fadeOutLoading() {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// Returns the layer for a message, which appears in front of the chat and most other windows, but
-// behind dialogs about exiting or reconnecting.
+// Returns a layer on which a message is in front of the chat and all ordinary windows.
 int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
+
+  // A dialog on the layer for warnings is about exiting or reconnecting, and may cover the message.
+  // Any other window there, such as a story, must not cover it.
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
   const bool isDialog = dynamic_cast<const RevampedDialogWindow*>(warning);
-  const bool isOtherWindow = warning && !isDialog;
-  if (isOtherWindow) return GameContainer::LAYER_WARNINGS;  // it must not hide the message
+  if (warning && !isDialog) return GameContainer::LAYER_WARNINGS;
 
   for (int layer : {GameContainer::LAYER_CONVERSATION, GameContainer::LAYER_CHAT}) {
     if (!root.getLayer(layer).empty()) return layer;
@@ -352,13 +369,7 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
                                              DisplayObject* parent) {
   const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
   question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
-
-  // Close the question together with the screen that asks it.
-  if (const auto* screen = dynamic_cast<const DisplayObject*>(owner)) {
-    auto* dispatcher = const_cast<DisplayObject*>(screen);  // owners are const, but on() is not
-    dispatcher->on(event::close, question, [question = question.get()] { question->remove(); });
-  }
-
+  if (const auto* screen = dynamic_cast<const DisplayObject*>(owner)) closeWith(*screen, question);
   showDialog(question, parent, {.layer = messageLayer()});
   return question;
 }

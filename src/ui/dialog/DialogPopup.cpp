@@ -54,26 +54,46 @@ class DialogFrame : public GameSprite {
                                  .mirrorsSpeaker = false};
 
   static const Layout& layoutOf(const DialogFrameRef& frame);
-  void showSpeaker(const DialogFrameRef& frame);
+  void showPortrait(const DialogFrameRef& frame);
 
   const Layout& layout_;
 };
 
+// Returns the text of a frame as markup, with the player's name filled in.
+std::string markupOf(const DialogFrameRef& frame) {
+  const std::string playerName = Util::stripHTML(player().name());
+  return Util::parseString(Util::fillIn(frame.text, "%character_name%", playerName));
+}
+
+// Shows the speaker's name on a plate, or hides the plate if there is no name.
+void showName(Sprite& plate, const DialogFrameRef& frame) {
+  TextField& name = plate.child<TextField>("nameTxt");
+  const bool isPlayer = frame.portrait;  // despite its name, this isn't about the picture
+  if (isPlayer)
+    name.setText(player().name());
+  else
+    name.setHtmlText(Util::parseString(frame.name));
+  Util::resizeText(name, 0);
+  plate.setVisible(!name.text().empty());
+}
+
 DialogFrame::DialogFrame(const DialogFrameRef& frame) : layout_(layoutOf(frame)) {
+  // The artwork has a child for each layout. Keep only the one for this frame.
   Art::fill(*this, "DialogFrame");
-  for (const Layout* other : {&left, &right, &center}) {
-    if (other != &layout_) child(other->name).detach();
+  for (const std::string_view name : {left.name, right.name, center.name}) {
+    if (name != layout_.name) child(name).detach();
   }
 
-  TextField& content = child<Sprite>(layout_.name).child<TextField>("contentTxt");
-  const std::string playerName = Util::stripHTML(player().name());
-  const std::string text =
-      Util::parseString(Util::fillIn(frame.text, "%character_name%", playerName));
+  const Sprite& shown = child<Sprite>(layout_.name);
+  TextField& content = shown.child<TextField>("contentTxt");
+  const std::string text = markupOf(frame);
   Util::setFittedHtml(content, text);
-  if (layout_.hasSpeaker)
-    showSpeaker(frame);
-  else
+  if (layout_.hasSpeaker) {
+    showName(shown.child<Sprite>("plate"), frame);
+    showPortrait(frame);
+  } else {
     Util::verticalAlignTextfield(content, text);
+  }
 }
 
 const DialogFrame::Layout& DialogFrame::layoutOf(const DialogFrameRef& frame) {
@@ -87,23 +107,13 @@ const DialogFrame::Layout& DialogFrame::layoutOf(const DialogFrameRef& frame) {
   }
 }
 
-void DialogFrame::showSpeaker(const DialogFrameRef& frame) {
-  const Sprite& shown = child<Sprite>(layout_.name);
-  Sprite& plate = shown.child<Sprite>("plate");
-  TextField& name = plate.child<TextField>("nameTxt");
-  const bool isPlayer = frame.portrait;  // despite its name, this isn't about the picture
-  if (isPlayer)
-    name.setText(player().name());
-  else
-    name.setHtmlText(Util::parseString(frame.name));
-  Util::resizeText(name, 0);
-  plate.setVisible(!name.text().empty());
-
+void DialogFrame::showPortrait(const DialogFrameRef& frame) {
   portrait = AssetLoader::getCenteredAsset(frame.getImageAsset());
   if (!portrait) return;
+
   if (layout_.mirrorsSpeaker) portrait->setScaleX(-1);
-  DisplayObject& placeholder = shown.child<Sprite>("holder").child("placeholderImage");
-  Util::usePlaceHolderPosition(&placeholder, portrait);
+  const Sprite& holder = child<Sprite>(layout_.name).child<Sprite>("holder");
+  Util::usePlaceHolderPosition(&holder.child("placeholderImage"), portrait);
 }
 
 // Tells the player how to continue.
@@ -128,25 +138,31 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
     addBG({.alpha = 1});  // hides the windows and buttons below, so that the sentence stands alone
   else
     addBG();
-
-  mouseChildren = false;
-  on(event::click, this, &DialogPopup::onTap);
-  Droskans::STAGE()->on(event::resize, this, [this] {
-    if (background_) background_->setScale(Droskans::SCREEN_SCALE());
-  });
-  listenForBack([this] { close(); });
+  listenForInput();
   Util::tweenIn(this);
 
   if (dialog_) dialog_->setShown(true);
-  if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
-  once(event::toStage, this, [this] {
-    // Close a conversation without frames in the next frame, so that the caller can add listeners.
-    if (!frame_) Loop::nextFrame(this, [this] { close(); });
-    player().railManager()->continueTutorialRail(this);
-  });
+  const bool hasFrames = dialog_ && !dialog_->frames().empty();
+  if (hasFrames) showFrame(dialog_->getFrame(0));
+  once(event::toStage, this, &DialogPopup::onShown);
 }
 
 DialogPopup::~DialogPopup() = default;
+
+void DialogPopup::listenForInput() {
+  mouseChildren = false;
+  on(event::click, this, &DialogPopup::onTap);
+  listenForBack([this] { close(); });
+  Droskans::STAGE()->on(event::resize, this, [this] {
+    if (background_) background_->setScale(Droskans::SCREEN_SCALE());
+  });
+}
+
+void DialogPopup::onShown() {
+  // Close a conversation without frames in the next frame, so that the caller can add listeners.
+  if (!frame_) Loop::nextFrame(this, [this] { close(); });
+  player().railManager()->continueTutorialRail(this);
+}
 
 Ref<DialogPopup> DialogPopup::play(const Record<DialogRef>& dialog) {
   const auto popup = make<DialogPopup>(dialog);
@@ -168,20 +184,26 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   frame_ = frame;
   if (!frame) return close();
 
-  const auto view = make<DialogFrame>(*frame);
+  const Ref<Asset> portrait = showView(*frame);
+  if (!background_) showBackground(*frame);
+  // Load the other portraits while the player is reading.
+  whenLoaded(portrait, this, [this] { preloadPortraits(); });
+  AudioManager::playSound(frame->getSoundRef());
+}
+
+Ref<Asset> DialogPopup::showView(const DialogFrameRef& frame) {
+  const auto view = make<DialogFrame>(frame);
   view_ = view;
   view->setPosition(Droskans::DEFAULT_CENTER);
   Util::anchor(view, Util::POSITION_CENTER);
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
-  if (!background_) showBackground(*frame);
+  return view->portrait;
+}
 
-  // Load the other portraits while the player is reading.
-  whenLoaded(view->portrait, this, [this] {
-    for (const DialogFrameRef& each : dialog_->frames())
-      AssetLoader::preload({each.getImageAsset()});
-  });
-  AudioManager::playSound(frame->getSoundRef());
+void DialogPopup::preloadPortraits() {
+  for (const DialogFrameRef& frame : dialog_->frames())
+    AssetLoader::preload({frame.getImageAsset()});
 }
 
 void DialogPopup::showBackground(const DialogFrameRef& frame) {

@@ -26,7 +26,12 @@ class DialogPopup : public GameSprite {
 
  private:
   static void updateTutorial();  // completes the story step if necessary
+  void listenForInput();
+  void onShown();
   void showFrame(const DialogFrameRef* frame);
+  // Returns the speaker's portrait, or null if there is none.
+  Ref<Asset> showView(const DialogFrameRef& frame);
+  void preloadPortraits();
   void showBackground(const DialogFrameRef& frame);
   void hideBackground();
   void onTap();

@@ -49,6 +49,13 @@ Ref<Panel> makeTextPanel(const Ref<TextField>& text, double minWidth) {
   return panel;
 }
 
+// Puts buttons into a sprite. They keep their positions.
+Ref<Sprite> group(std::initializer_list<Ref<StateButton>> buttons) {
+  const auto strip = make<Sprite>();
+  for (const Ref<StateButton>& button : buttons) strip->add(button);
+  return strip;
+}
+
 // Returns the dialog's text on a panel that is at least as wide as the title.
 Ref<Panel> makeMessage(const Sprite& artwork, const std::string& body, const TextField& title) {
   const Ref<TextField> text = &artwork.child<TextField>("descTxt");
@@ -70,20 +77,15 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   yes_ = makeButton(*parts, "yesBtn", "Yes", DialogEvent::DIALOG_YES);
   no_ = makeButton(*parts, "noBtn", "No", DialogEvent::DIALOG_NO);
   ok_ = makeButton(*parts, "closeBtn", "Close", DialogEvent::DIALOG_CLOSE);
-  const auto buttons = make<Sprite>();
-  if (type == TYPE_YES_NO) {
-    buttons->add(yes_);
-    buttons->add(no_);
-  } else {
-    buttons->add(ok_);
-  }
-
+  const bool isQuestion = type == TYPE_YES_NO;
+  const Ref<Sprite> buttons = isQuestion ? group({yes_, no_}) : group({ok_});
   const Ref<Panel> message = makeMessage(*parts, body, child<TextField>("titleTxt"));
 
   BasicWindow::closeBtn().setVisible(false);
-  // close() simulates a click on this button. It must not dismiss a question, because the player
-  // has to answer it.
-  if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
+  // close() clicks this button even though it is hidden. Ignore such clicks on a question, because
+  // the player has to answer it.
+  if (isQuestion) BasicWindow::closeBtn().off(event::click, this);
+
   setBottomContent(buttons);
   setContent(message);
 }
@@ -106,7 +108,8 @@ void RevampedDialogWindow::answer(Name event) {
   KeepAlive keep;
   dispatch(event);
   if (options_.closeWindow && !isRemoved()) {
-    dispatch(START_TWEEN);  // shows the hidden parent again
+    // Announce that the dialog is closing, so that DialogManager shows its hidden parent again.
+    dispatch(START_TWEEN);
     remove();
   }
 

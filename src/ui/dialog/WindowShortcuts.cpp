@@ -51,6 +51,16 @@ bool isInteractive(const Ref<DisplayObject>& window) {
   return window->mouseEnabled && !window->leaving && !isMessage;
 }
 
+// Closes a window, unless it is the loading window.
+void closeWindow(DisplayObject* window) {
+  if (dynamic_cast<LoadingWindow*>(window)) return;
+  if (auto* framed = dynamic_cast<BasicWindow*>(window)) return framed->close();
+
+  // Announce that the window is closing, so that DialogManager shows its hidden parent again.
+  window->dispatch(BasicWindow::START_TWEEN);
+  Util::removeObject(window);
+}
+
 // Updates the player's items and boosts after a boost was used.
 void applyBoost(Character& player, const ServerObject& answer) {
   const auto used = ItemData::fromEsObject(answer);
@@ -155,21 +165,22 @@ Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conv
 }
 
 void DialogManager::openShopPage(int tab) {
-  BasicTabbedWindow* shop = lastShop().get();
-  const bool isOpen = find(shop) && !shop->leaving;
-  if (isOpen) {
-    shop->selectTab(tab);
-    closeAbove(shop);
+  BasicTabbedWindow* previousShop = lastShop().get();
+  const bool isStillOpen = find(previousShop) && !previousShop->leaving;
+  if (isStillOpen) {
+    previousShop->selectTab(tab);
+    closeAbove(previousShop);
     return;
   }
   if (!openers().shop) return;
 
-  const Ref<BasicTabbedWindow> window = openers().shop(tab);
-  lastShop() = window;
-  // The shop doesn't shade the top of the screen, where the resources are shown. If another
-  // interactive window is open, add a full shade to cover it.
-  if (std::ranges::any_of(entries(), isInteractive, &Entry::window)) window->addBG();
-  showDialog(window);
+  const Ref<BasicTabbedWindow> shop = openers().shop(tab);
+  lastShop() = shop;
+  // The shop's own shade leaves the top of the screen clear, where the resources are shown. Replace
+  // it with a full shade if there is another window to cover.
+  const bool coversWindow = std::ranges::any_of(entries(), isInteractive, &Entry::window);
+  if (coversWindow) shop->addBG();
+  showDialog(shop);
 }
 
 void DialogManager::closeAbove(const DisplayObject* window) {
@@ -180,15 +191,8 @@ void DialogManager::closeAbove(const DisplayObject* window) {
   if (position == windows.end()) return;
 
   // Close the oldest window first, so that no hidden parent reappears for a moment.
-  for (const Entry& entry : std::ranges::subrange(position + 1, windows.end())) {
-    DisplayObject* each = entry.window;
-    if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
-      framed->close();
-    } else if (!dynamic_cast<LoadingWindow*>(each)) {
-      each->dispatch(BasicWindow::START_TWEEN);
-      Util::removeObject(each);
-    }
-  }
+  for (const Entry& entry : std::ranges::subrange(position + 1, windows.end()))
+    closeWindow(entry.window);
 }
 
 void DialogManager::doUseItem(const Record<ItemRef>& item) {
