@@ -81,8 +81,10 @@ void GameContainer::shade() {
 
   // From front to back, because each layer adds its shades to `front` for the layers behind it.
   LayerShades::Front front{.maxChange = elapsed * changePerMillisecond};
-  for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer)
-    static_cast<LayerHolder&>(*layer->second).shade(front);
+  for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer) {
+    auto& holder = static_cast<LayerHolder&>(*layer->second);  // as created by getLayer()
+    holder.shade(front);
+  }
 }
 
 void GameContainer::addToLayer(const Ref<DisplayObject>& object, int layer) {

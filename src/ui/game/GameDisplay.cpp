@@ -5,6 +5,14 @@
 #include "ui/game/Shade.h"
 #include "ui/utility/Layout.h"
 
+// Destroys the children from top to bottom. Destroying one may also remove others.
+static void destroyContents(const Sprite& sprite) {
+  for (int i = sprite.count() - 1; i >= 0; --i) {
+    const bool exists = i < sprite.count();
+    if (exists) Util::destroyObjects(sprite.at(i));
+  }
+}
+
 void GameDisplay::listenForBack(std::function<void()> handler) {
   if (!back_) back_ = std::move(handler);
 }
@@ -42,12 +50,7 @@ void GameDisplay::remove() {
   const KeepAlive keep;  // the caller may be a listener of an object that is removed here
   const Ref<Sprite> self(&sprite());  // without a reference, its listeners would no longer run
   sprite().detach();
-
-  for (int i = sprite().count() - 1; i >= 0; --i) {
-    const bool exists = i < sprite().count();  // removing a child may also remove its siblings
-    if (exists) Util::destroyObjects(sprite().at(i));
-  }
-
+  destroyContents(sprite());
   isRemoved_ = true;
   sprite().dispatch(event::close);
   sprite().endBonds();

@@ -75,6 +75,15 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
   }
 }
 
+// Scrolls a text to its end within the given time. `room` is the width in which the text is
+// visible, centred on the origin of its parent.
+void scrollToEnd(TextField& field, double room, double seconds) {
+  constexpr double rest = 2;  // seconds without movement at the beginning and the end
+  const double right = room / 2;
+  animate(&field, seconds - 2 * rest, {.x = right - field.width()},
+          {.delay = rest, .ease = ease::linear});
+}
+
 }  // namespace
 
 GameNotification::GameNotification() : queue_(make<Queue>()) {
@@ -105,20 +114,19 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
   queue_->startMovement();
 }
 
-// Shows a notice, and scrolls it if it is wider than the screen.
+// Shows a notice, and scrolls it if it is wider than the screen. `seconds` is at least
+// READING_TIME.
 void GameNotification::showNotification(const std::string& text, double seconds) {
   auto& field = child<TextField>("messageTxt");
   field.setHtmlText(text);
   field.setWidth(field.textWidth());
-  const double room = std::min(field.width(), Droskans::BOUNDS().width - 2 * margin);
+
+  const double widest = Droskans::BOUNDS().width - 2 * margin;
+  const double room = std::min(field.width(), widest);
   field.setX(-room / 2);
   Util::fadeIn(&field, 0.3);
+  if (field.width() > room) scrollToEnd(field, room, seconds);
 
-  if (field.width() > room) {
-    constexpr double rest = 2;  // seconds without movement at the beginning and the end
-    const double end = room / 2 - field.width();
-    animate(&field, seconds - 2 * rest, {.x = end}, {.delay = rest, .ease = ease::linear});
-  }
   constexpr double fadingEdges = 200;  // the ends of the strip are transparent
   animate(&child("strip"), 0.5, {.width = room + fadingEdges});
 }

@@ -38,30 +38,38 @@ void Shade::darken(Painter& painter, double alpha) const {
 
 // Redraws the shade if the screen size or the position of its parent has changed.
 void Shade::follow() {
-  if (parent() && (bounds_ != Droskans::BOUNDS() || place_ != parent()->position())) cover();
+  if (!parent()) return;
+  const bool screenHasChanged = bounds_ != Droskans::BOUNDS();
+  const bool parentHasMoved = place_ != parent()->position();
+  if (screenHasChanged || parentHasMoved) cover();
 }
 
+// Moves the origin to the centre of the screen, and draws the shade.
 void Shade::cover() {
-  constexpr double margin = 40;  // extra area around the screen, for windows that slide
-  const Point center = Droskans::CENTER();
-  const Rect screen = Droskans::BOUNDS();
-  bounds_ = screen;
+  bounds_ = Droskans::BOUNDS();
   place_ = parent()->position();
+  const Point center = Droskans::CENTER();
   setPosition(center.x - place_.x, center.y - place_.y);
 
-  // The origin is the centre of the screen.
-  const double left = backdrop_.leftCut - center.x - margin;
-  const double top = -center.y - margin;
-  const double width = screen.width + 2 * margin - backdrop_.leftCut;
-  const double height = screen.height + 2 * margin;
-  const Rect area{left, top, width, height};
-
+  const Rect area = areaToShade();
   graphics().clear();
   fill(area);
   if (backdrop_.hole)
     drawAround(backdrop_.hole->bounds(this).intersection(area), area);
   else
     graphics().rect(area.x, area.y, area.width, area.height);
+}
+
+// Returns the area of the screen without the strip that is cut off, relative to the screen's
+// centre.
+Rect Shade::areaToShade() const {
+  constexpr double margin = 40;  // extra area around the screen, for windows that slide
+  const Point center = Droskans::CENTER();
+  const double left = backdrop_.leftCut - center.x - margin;
+  const double top = -center.y - margin;
+  const double width = bounds_.width + 2 * margin - backdrop_.leftCut;
+  const double height = bounds_.height + 2 * margin;
+  return {left, top, width, height};
 }
 
 // Draws four rectangles around a hole.
@@ -72,43 +80,41 @@ void Shade::drawAround(const Rect& hole, const Rect& area) {
   graphics().rect(hole.x, hole.bottom(), hole.width, area.bottom() - hole.bottom());
 }
 
+// Sets the colour or gradient for drawing the shade.
 void Shade::fill(const Rect& area) {
-  const double alpha = backdrop_.alpha;
+  constexpr Color black = 0;
+  const double dark = backdrop_.alpha, faint = 0.4 * backdrop_.alpha, clear = 0;
   graphics().detail = 0.25;  // low resolution is enough for a soft gradient
-  if (!backdrop_.gradient) return graphics().fill(0, alpha);
+  if (!backdrop_.gradient) return graphics().fill(black, dark);
 
   const Point left{area.x, 0}, right{area.right(), 0};
   const Point top{0, area.y}, bottom{0, area.bottom()};
-  // Each point of a gradient has a colour, an opacity and a position. The gradient at the right
-  // reaches a little further than the one at the left.
+  // Each point of a gradient has a colour, an opacity and a position from 0 to 1.
   switch (backdrop_.margin) {
     case Backdrop::left:
-      return graphics().linearGradient({{0, alpha, 0}, {0, 0.4 * alpha, 0.635}, {0, 0, 1}}, left,
-                                       right);
+      return graphics().linearGradient({{black, dark, 0}, {black, faint, 0.635}, {black, clear, 1}},
+                                       left, right);
     case Backdrop::right:
-      return graphics().linearGradient({{0, 0, 0}, {0, 0.4 * alpha, 0.325}, {0, alpha, 1}}, left,
-                                       right);
+      return graphics().linearGradient({{black, clear, 0}, {black, faint, 0.325}, {black, dark, 1}},
+                                       left, right);
     case Backdrop::bottom:
-      return graphics().linearGradient({{0, 0, 0}, {0, alpha, 0.635}, {0, alpha, 1}}, top, bottom);
+      return graphics().linearGradient({{black, clear, 0}, {black, dark, 0.635}, {black, dark, 1}},
+                                       top, bottom);
   }
 }
 
 // Updates the list of shades with the windows that are open now.
 void LayerShades::matchWindows(const Sprite& layer) {
   for (Veil& veil : veils_) {
-    veil.open = false;
+    veil.open = false;  // until its window is found
+    // The shade of a closed window keeps its place, unless there are fewer windows now.
     veil.index = std::min(veil.index, layer.count());
   }
 
   for (int i = 0; i < layer.count(); ++i) {
     Shade* shade = Shade::of(layer.at(i));
-    if (!shade || shade->strength() <= 0) continue;
-
-    auto veil = std::ranges::find(veils_, Ref<Shade>(shade), &Veil::shade);
-    if (veil == veils_.end()) veil = veils_.insert(veil, {shade});
-    veil->index = i;
-    veil->open = true;
-    followWindow(*veil, *layer.at(i));
+    const bool isVisible = shade && shade->strength() > 0;
+    if (isVisible) followWindow(veilOf(*shade), layer, i);
   }
 
   // If a closed window and an open one have the same index, draw the shade of the closed window
@@ -117,9 +123,21 @@ void LayerShades::matchWindows(const Sprite& layer) {
                            [](const Veil& veil) { return std::pair(veil.index, veil.open); });
 }
 
-void LayerShades::followWindow(Veil& veil, const DisplayObject& window) {
-  veil.windowFadesOut = window.alpha() < veil.windowAlpha;
-  veil.windowAlpha = window.alpha();
+// Returns the entry of a shade, and adds one if necessary.
+LayerShades::Veil& LayerShades::veilOf(Shade& shade) {
+  for (Veil& veil : veils_) {
+    if (veil.shade == &shade) return veil;
+  }
+  return veils_.emplace_back(Veil{.shade = &shade});
+}
+
+// Adopts the state of an open window.
+void LayerShades::followWindow(Veil& veil, const Sprite& layer, int index) {
+  const double alpha = layer.at(index)->alpha();
+  veil.index = index;
+  veil.open = true;
+  veil.windowFadesOut = alpha < veil.windowAlpha;
+  veil.windowAlpha = alpha;
 }
 
 bool LayerShades::update(const Sprite& layer, Front& front) {
@@ -128,10 +146,11 @@ bool LayerShades::update(const Sprite& layer, Front& front) {
   bool changed = false;
   // From front to back, because each shade depends on those in front of it.
   for (auto veil = veils_.rbegin(); veil != veils_.rend(); ++veil) {
-    const double before = veil->opacity;
+    const double opacityBefore = veil->opacity;
     fade(*veil, front);
+    veil->opacity = opacityBehind(front, *veil);
+    if (veil->opacity != opacityBefore) changed = true;
     addToFront(*veil, front);
-    if (veil->opacity != before) changed = true;
   }
 
   std::erase_if(veils_, [](const Veil& veil) { return !veil.open && veil.darkness <= 0; });
@@ -139,14 +158,12 @@ bool LayerShades::update(const Sprite& layer, Front& front) {
 }
 
 // Changes the darkness of a shade by one step.
-void LayerShades::fade(Veil& veil, Front& front) {
-  const bool getsDark = veil.open && !veil.windowFadesOut;
-  if (getsDark) {
-    // Start as dark as the shades in front, so that nothing flickers when they fade out.
-    const double full = veil.shade->strength();
-    veil.darkness = std::max(veil.darkness, std::min(full, front.screenDarkness));
-    if (veil.darkness < full) front.isGettingDark = true;
-  }
+void LayerShades::fade(Veil& veil, const Front& front) {
+  const double full = veil.shade->strength();
+  const bool needsShade = veil.open && !veil.windowFadesOut;
+  // Start as dark as the shades in front, so that nothing flickers when they fade out.
+  if (needsShade) veil.darkness = std::max(veil.darkness, std::min(full, front.screenDarkness));
+  veil.isGettingDark = needsShade && veil.darkness < full;
 
   const double missing = goalOf(veil, front) - veil.darkness;
   veil.darkness += std::clamp(missing, -front.maxChange, front.maxChange);
@@ -154,24 +171,32 @@ void LayerShades::fade(Veil& veil, Front& front) {
 
 // Returns how dark a shade should become.
 double LayerShades::goalOf(const Veil& veil, const Front& front) {
-  // The shade of a closed window stays until that of the next window is complete.
-  if (!veil.open) return front.isGettingDark ? veil.darkness : 0;
+  if (!veil.open) {
+    // The shade of a closed window stays until that of the next window is complete.
+    return front.isGettingDark ? veil.darkness : 0;
+  }
 
   const double full = veil.shade->strength();
   if (veil.windowFadesOut) return std::min(veil.darkness, full * veil.windowAlpha);
-
   const bool isStillInvisible = veil.windowAlpha <= 0;
   return isStillInvisible ? veil.darkness : full;
 }
 
-// Sets the opacity of a shade, and adds the shade to those in front of the next one.
-void LayerShades::addToFront(Veil& veil, Front& front) {
-  // Draw only the darkness that the shades in front lack. Each shade dims the light that the others
-  // let through, so (1 - opacity) * (1 - inFront) must be 1 - darkness.
-  const double inFront = veil.open ? front.screenDarkness : front.darkestPlace;
-  veil.opacity = 0;
-  if (veil.darkness > inFront) veil.opacity = 1 - (1 - veil.darkness) / (1 - inFront);
+// Returns the opacity with which a shade adds the darkness that the shades in front of it lack.
+double LayerShades::opacityBehind(const Front& front, const Veil& veil) {
+  // An open window needs its darkness everywhere. A closed one must not make any place darker.
+  const double darknessInFront = veil.open ? front.screenDarkness : front.darkestPlace;
+  if (veil.darkness <= darknessInFront) return 0;
 
+  // Each shade only lets part of the light through.
+  const double light = 1 - veil.darkness;
+  const double lightInFront = 1 - darknessInFront;
+  return 1 - light / lightInFront;
+}
+
+// Adds a shade to those in front of the next one.
+void LayerShades::addToFront(const Veil& veil, Front& front) {
+  if (veil.isGettingDark) front.isGettingDark = true;
   front.darkestPlace = std::max(front.darkestPlace, veil.darkness);
   if (veil.shade->coversAll()) front.screenDarkness = std::max(front.screenDarkness, veil.darkness);
 }
@@ -180,14 +205,16 @@ double LayerShades::opacityWhileReplaced(const Sprite& layer, int index) const {
   const DisplayObject* window = layer.at(index);
   const DisplayObject* next = index + 1 < layer.count() ? layer.at(index + 1) : nullptr;
   const bool isReplaced = !window->visible() && next && next->visible();
-  if (!isReplaced) return 0;
-
-  const auto belongsToWindow = [&](const Veil& veil) { return veil.shade->parent() == window; };
-  if (std::ranges::none_of(veils_, belongsToWindow)) return 0;
+  if (!isReplaced || !hasShade(*window)) return 0;
 
   // The square makes the window fade slowly at first, while the next one is hardly visible.
   const double coveredByNext = next->alpha() * next->alpha();
   return window->alpha() * (1 - coveredByNext);
+}
+
+bool LayerShades::hasShade(const DisplayObject& window) const {
+  return std::ranges::any_of(
+      veils_, [&window](const Veil& veil) { return veil.shade->parent() == &window; });
 }
 
 void LayerShades::paint(Painter& painter, int index) const {

@@ -34,6 +34,7 @@ class Shade : public Sprite {
  private:
   void follow();
   void cover();
+  Rect areaToShade() const;
   void drawAround(const Rect& hole, const Rect& area);
   void fill(const Rect& area);
 
@@ -66,6 +67,7 @@ class LayerShades {
   void paint(Painter& painter, int index) const;
 
  private:
+  // A shade with the state of its window.
   struct Veil {
     Ref<Shade> shade;
     int index = 0;  // index of its window
@@ -75,12 +77,16 @@ class LayerShades {
     bool windowFadesOut = false;
     double darkness = 0;  // minimum darkness of everything below
     double opacity = 0;   // opacity that, combined with the shades in front, results in `darkness`
+    bool isGettingDark = false;  // true while the shade of a new window isn't complete
   };
   void matchWindows(const Sprite& layer);
-  static void followWindow(Veil& veil, const DisplayObject& window);
-  static void fade(Veil& veil, Front& front);
+  Veil& veilOf(Shade& shade);
+  bool hasShade(const DisplayObject& window) const;
+  static void followWindow(Veil& veil, const Sprite& layer, int index);
+  static void fade(Veil& veil, const Front& front);
   static double goalOf(const Veil& veil, const Front& front);
-  static void addToFront(Veil& veil, Front& front);
+  static double opacityBehind(const Front& front, const Veil& veil);
+  static void addToFront(const Veil& veil, Front& front);
 
   std::vector<Veil> veils_;  // from back to front
 };
