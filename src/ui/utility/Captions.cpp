@@ -25,12 +25,20 @@ double shiftOfShrunkText(const TextField& field) {
   return field.wordWrap() ? 0 : field.shrunkBy / 2;
 }
 
-// Returns enough spaces to leave room for an icon in front of the text. Replaces the field's text.
-std::string roomForIcon(TextField& field) {
-  constexpr double iconWidth = 1.6;  // relative to the font size
+// Reduces the font size until the text fits or has the smallest size.
+void shrinkToFit(TextField& field, double margin, double smallest) {
+  while (!fits(field, margin) && field.format().size > smallest) {
+    const double nextSize = std::ceil(field.format().size) - 1;
+    field.setTextSize(std::max(smallest, nextSize));
+  }
+}
+
+// Returns how many spaces are as wide as an icon. Replaces the field's text.
+std::size_t spacesForIcon(TextField& field) {
   field.setText(" ");
-  const double count = std::ceil(iconWidth * field.format().size / field.textWidth());
-  return std::string(static_cast<std::size_t>(count), ' ');
+  const double spaceWidth = field.textWidth();
+  const double iconWidth = 1.6 * field.format().size;
+  return static_cast<std::size_t>(std::ceil(iconWidth / spaceWidth));
 }
 
 // Shows an icon over the spaces at the beginning of a field. There must be at least one.
@@ -217,16 +225,12 @@ void setTab(DisplayObject* tab, bool current) {
 void resizeText(TextField& field, double margin, double smallest) {
   if (field.autoSize() != TextField::AutoSize::none) return;
 
-  // Start at the original size, because an earlier text may have been shrunk.
+  // Start at the original size and position, because an earlier text may have been shrunk.
   const double originalSize = field.format().size + field.shrunkBy;
   const double originalY = field.y() - shiftOfShrunkText(field);
   if (field.shrunkBy) field.setTextSize(originalSize);
 
-  while (!fits(field, margin) && field.format().size > smallest) {
-    const double nextSize = std::ceil(field.format().size) - 1;
-    field.setTextSize(std::max(smallest, nextSize));
-  }
-
+  shrinkToFit(field, margin, smallest);
   field.shrunkBy = originalSize - field.format().size;
   field.setY(originalY + shiftOfShrunkText(field));
 }
@@ -246,11 +250,12 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
     return;
   }
 
-  // The spaces belong to the text, so the icon and the text are centred together.
-  const std::string spaces = roomForIcon(field);
-  field.setHtmlText(spaces + std::string(html));
+  // Begin the text with spaces, and put the icon over them. This centres the icon together with the
+  // text.
+  const std::size_t spaces = spacesForIcon(field);
+  field.setHtmlText(std::string(spaces, ' ') + std::string(html));
   resizeText(field);
-  addIcon(field, icon, spaces.size());
+  addIcon(field, icon, spaces);
 }
 
 void setButtonCost(StateButton& button, double cost, const std::string& icon,

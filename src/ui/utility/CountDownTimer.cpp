@@ -20,16 +20,16 @@ CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilli
   setTextField(field);
 }
 
-// The field owns its timer: its listener contains a reference to the timer, and is removed when
-// another timer takes over the field.
+// Besides showing the count, the field keeps the timer alive until another timer takes it over.
 void CountDownTimer::setTextField(TextField* field) {
   static constexpr Name takenOver{"countDownTakenOver"};
-  const Ref<CountDownTimer> self = this;  // the old field may hold the last reference
+  const Ref<CountDownTimer> self = this;  // the listener of the old field may be the last owner
   if (field_) field_->off(takenOver, this);
   field_ = field;
   if (!field) return;
 
-  field->dispatch(takenOver);  // releases the previous timer
+  field->dispatch(takenOver);  // releases the field's previous timer
+  // The listener owns the timer, because it contains `self`.
   field->once(takenOver, this, [self] { self->field_ = {}; });
 }
 
@@ -47,26 +47,27 @@ void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   setRemaining(count);
 
-  // Less than a second before the date, the count is already 0, but the time isn't up yet.
-  const bool hasDate = !std::isnan(date_);
-  const bool isDateAhead = hasDate && date_ >= ServerPlugin::getDate();
-  if (remaining_ == 0 && !isDateAhead)
+  // Compare the dates, because the count is already 0 during the last second.
+  const bool isTimeUp = hasDate() ? date_ < ServerPlugin::getDate() : remaining_ == 0;
+  if (isTimeUp)
     finish();
   else if (!timer_)
     timer_ = Timer::every(period_, this, [this] { tick(); });
 }
 
 void CountDownTimer::tick() {
-  // Use the clock instead of counting ticks, because the machine may have been asleep.
-  const double elapsedTicks = std::round((Loop::now() - countedAt_) / period_);
-  const double ticks = std::max(elapsedTicks, 1.0);
-  countedAt_ = Loop::now();
-
-  const bool hasDate = !std::isnan(date_);
-  const double count = hasDate ? secondsTo(date_) : remaining_ - ticks * step_;
+  const double count = hasDate() ? secondsTo(date_) : nextCount();
   setRemaining(count);
   // The countdown is complete one tick after it has reached 0.
   if (count < 0) finish();
+}
+
+// Returns the count without the ticks since the last call.
+double CountDownTimer::nextCount() {
+  // Use the clock instead of counting the calls, because the machine may have been asleep.
+  const double elapsedTicks = std::round((Loop::now() - countedAt_) / period_);
+  countedAt_ = Loop::now();
+  return remaining_ - std::max(elapsedTicks, 1.0) * step_;
 }
 
 // Stores and shows the count, which stops at 0.

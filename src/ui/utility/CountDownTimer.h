@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <limits>
 #include <string>
 
@@ -29,6 +30,8 @@ class CountDownTimer : public Dispatcher {
  private:
   void start(double count);
   void tick();
+  bool hasDate() const { return !std::isnan(date_); }
+  double nextCount();
   void setRemaining(double count);
   void finish();
 
@@ -36,6 +39,7 @@ class CountDownTimer : public Dispatcher {
   Format format_;
   double period_, step_;
   double remaining_ = 0, countedAt_ = 0;
+  // End of the countdown, or NaN if it only counts seconds.
   double date_ = std::numeric_limits<double>::quiet_NaN();
   Ref<Timer> timer_;
 };

@@ -29,9 +29,12 @@ bool scrollsList(const DisplayObject& object, Point distance) {
   const bool everythingFits = list->atStart() && list->atEnd();
   if (everythingFits) return false;
 
-  // Players also drag tiles diagonally out of a horizontal list, so scroll the list only if the
-  // movement is almost horizontal.
-  return list->horizontal() ? distance.x > 4 * distance.y : distance.y > 2 * distance.x;
+  if (list->horizontal()) {
+    // Players also drag tiles diagonally out of a horizontal list, so scroll the list only if the
+    // movement is almost horizontal.
+    return distance.x > 4 * distance.y;
+  }
+  return distance.y > 2 * distance.x;
 }
 
 // Follows the pointer from press to release. During a drag, it moves a copy of the object and

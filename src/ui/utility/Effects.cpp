@@ -1,6 +1,6 @@
 #include "ui/utility/Effects.h"
 
-#include <memory>
+#include <optional>
 
 #include "Droskans.h"
 #include "model/character/Character.h"
@@ -22,12 +22,11 @@ double blue(Color color) { return color & 255; }
 
 // Animates the object's shift(), an offset that is added to its position.
 void slide(DisplayObject* object, double seconds, Point to, TweenOptions options = {}) {
-  const auto from = std::make_shared<Point>();  // not known until the delay is over
-  const auto begin = [=] { *from = object->shift(); };
-  const auto apply = [=](double t) {
-    object->setShift({from->x + (to.x - from->x) * t, from->y + (to.y - from->y) * t});
+  const auto apply = [object, to, start = std::optional<Point>()](double t) mutable {
+    if (!start) start = object->shift();  // in the first step, when the delay is over
+    object->setShift({start->x + (to.x - start->x) * t, start->y + (to.y - start->y) * t});
   };
-  Tween::run(object, seconds, begin, apply, std::move(options));
+  Tween::run(object, seconds, nullptr, apply, std::move(options));
 }
 
 void finishSlidingOut(DisplayObject* object, bool destroy) {
@@ -47,6 +46,15 @@ void fadeAway(DisplayObject* object, double seconds) {
 }
 
 constexpr Name highlightEnd{"highlightEnd"};
+
+// Returns an owner for listeners and tweens that must end when `object` dispatches `end` or is
+// destroyed.
+Ref<Object> ownerUntil(Name end, DisplayObject* object) {
+  const auto owner = make<Object>();
+  // This listener keeps the owner alive until endBonds() removes the listener.
+  object->on(end, owner, [owner] { owner->endBonds(); });
+  return owner;
+}
 
 Glow* glowOf(const DisplayObject* object) {
   return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
@@ -151,15 +159,17 @@ void stopTween(DisplayObject* object) {
   object->setShift({});
 }
 
-// The object starts with `dScale` more than its current scale and ends with the scale `in.scale`.
 void tweenIn(DisplayObject* object, const SlideIn& in) {
-  const double seconds = TWEEN_DURATION * in.durationFactor;
   Tween::stop(object);
+
+  // The offsets say how much the start differs from the object's current position and scale.
   object->setAlpha(0);
+  object->setShift({in.dx, in.dy});
   object->setScaleX(object->scaleX() + in.dScale);
   object->setScaleY(object->scaleY() + in.dScale);
-  object->setShift({in.dx, in.dy});
 
+  // `in.scale` and `in.alpha` are the values at the end.
+  const double seconds = TWEEN_DURATION * in.durationFactor;
   slide(object, seconds, {});  // to its own position
   animate(object, seconds, {.scaleX = in.scale, .scaleY = in.scale, .alpha = in.alpha});
 }
@@ -218,11 +228,9 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  // The tween needs an owner of its own, because tweenIn() and similar functions stop all tweens of
-  // the object. The listener for highlightEnd keeps this owner alive until endBonds() removes both
-  // the listener and the tween.
-  const auto pulse = make<Object>();
-  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });
+  // The object can't own the tween, because tweenIn() and similar functions stop all tweens of the
+  // object.
+  const Ref<Object> pulse = ownerUntil(highlightEnd, object);
   for (Name type : {event::press, event::close})
     object->on(type, pulse, [object] { disableHighlight(object); });
 

@@ -30,38 +30,43 @@ Ref<Bitmap> pictureOf(const DisplayObject& object, const Shadow& look) {
   return picture;
 }
 
+// A glow is a shadow in the glow's colour, without the object itself.
+Shadow shadowFor(const Util::GlowLook& look) {
+  return {.color = look.color,
+          .blur = look.blur,
+          .strength = look.strength,
+          .inner = look.inner,
+          .knockout = true};
+}
+
 }  // namespace
 
 Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
-    : target_(target),
-      look_{.color = look.color,
-            .blur = look.blur,
-            .strength = look.strength,
-            .inner = look.inner,
-            .knockout = true} {
+    : target_(target), look_(shadowFor(look)) {
   name = "glow";
   Loop::phases().on(event::layout, this, &Glow::follow);
   Loop::phases().on(event::frame, this, &Glow::pulse);
-  // Redraw the glow when the object's picture has arrived.
-  for (Name arrived : {event::render, event::complete})
-    target->on(arrived, this, [this] { drawnScale_ = 0; });
+  for (Name pictureArrived : {event::render, event::complete})
+    target->on(pictureArrived, this, [this] { hasNewPicture_ = true; });
 }
 
-// Redraws the glow if the object's size or the scale of the screen has changed. When the object
-// gets a new picture, its listener resets drawnScale_, so the glow is redrawn too.
+// Redraws the glow if the object's size or picture or the scale of the screen has changed.
 void Glow::follow() {
   if (!target_ || !Util::isShown(this)) return;
 
   const Rect bounds = target_->bounds();
-  const bool isChanging = bounds != seenBounds_;
+  const bool isResizing = bounds != seenBounds_;
   seenBounds_ = bounds;
   // Wait until the size stops changing, instead of redrawing the glow in every frame.
-  const bool hasNewSize = bounds != drawnBounds_ && !isChanging;
-  const bool isOutdated = drawnScale_ != Droskans::STAGE_SCALE();
-  if (!hasNewSize && !isOutdated) return;
+  const bool hasNewSize = !isResizing && bounds != drawnBounds_;
+  const bool hasNewScale = drawnScale_ != Droskans::STAGE_SCALE();
+  if (hasNewSize || hasNewScale || hasNewPicture_) redraw(bounds);
+}
 
+void Glow::redraw(const Rect& bounds) {
   drawnBounds_ = bounds;
   drawnScale_ = Droskans::STAGE_SCALE();
+  hasNewPicture_ = false;
   removeChildren();
   add(pictureOf(*target(), look_));
 }

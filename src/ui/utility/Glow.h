@@ -24,10 +24,13 @@ class Glow : public Ornament {
  private:
   bool covers(Point) const override { return false; }
   void follow();
+  void redraw(const Rect& bounds);
   void pulse();
 
   const Weak<DisplayObject> target_;
   const Shadow look_;
-  Rect drawnBounds_, seenBounds_;
-  double drawnScale_ = 0;
+  Rect seenBounds_;            // bounds of the object in the previous frame
+  Rect drawnBounds_;           // bounds of the object when the glow was drawn
+  double drawnScale_ = 0;      // scale of the screen when the glow was drawn
+  bool hasNewPicture_ = true;  // true if the object's picture has changed since then
 };

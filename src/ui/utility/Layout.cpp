@@ -16,17 +16,41 @@ namespace {
 
 // Returns the offset between a part of the screen and the same part of the design area.
 Point shiftOf(int position) {
-  if (position < 0 || position > POSITION_CENTER) return {};
   const double left = 0, top = 0;
   const double right = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
   const double bottom = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
   const double centerX = Droskans::CENTER().x - Droskans::DEFAULT_CENTER.x;
   const double centerY = Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y;
-  const Point shifts[] = {// in the order of `Position`
-                          {left, top},      {centerX, top},  {right, top},
-                          {right, centerY}, {right, bottom}, {centerX, bottom},
-                          {left, bottom},   {left, centerY}, {centerX, centerY}};
-  return shifts[position];
+  switch (position) {
+    case POSITION_TOP_LEFT:
+      return {left, top};
+    case POSITION_TOP_CENTER:
+      return {centerX, top};
+    case POSITION_TOP_RIGHT:
+      return {right, top};
+    case POSITION_CENTER_RIGHT:
+      return {right, centerY};
+    case POSITION_BOTTOM_RIGHT:
+      return {right, bottom};
+    case POSITION_BOTTOM_CENTER:
+      return {centerX, bottom};
+    case POSITION_BOTTOM_LEFT:
+      return {left, bottom};
+    case POSITION_LEFT_CENTER:
+      return {left, centerY};
+    case POSITION_CENTER:
+      return {centerX, centerY};
+    default:
+      return {};
+  }
+}
+
+// Moves an object so that its centre is at a point of its parent. `box` are the object's bounds
+// before it was scaled to its present width and height.
+void centerAt(DisplayObject& object, Point place, const Rect& box, double width, double height) {
+  // The origin's place in the box, from 0 at the upper left to 1 at the lower right.
+  const double originX = -box.x / box.width, originY = -box.y / box.height;
+  object.setPosition(place.x + (originX - 0.5) * width, place.y + (originY - 0.5) * height);
 }
 
 // Removes every GameDisplay inside an object, and the object itself if it is one.
@@ -115,12 +139,7 @@ void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<Disp
   const double width = object->width() * scaleX;
   const double height = object->height() * scaleY;
   object->setSize(width, height);
-
-  // Centre the object on the placeholder's position, which is the placeholder's centre. The
-  // object's own origin may be anywhere in its box, here from 0 to 1.
-  const double originX = -box.x / box.width, originY = -box.y / box.height;
-  object->setPosition(placeholder->x() + (originX - 0.5) * width,
-                      placeholder->y() + (originY - 0.5) * height);
+  centerAt(*object, placeholder->position(), box, width, height);
 }
 
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke) {

@@ -17,15 +17,16 @@ MapScroll::~MapScroll() = default;
 void MapScroll::setWidth(double width) {
   const double scrolledShare = bar_->scrollPosition() / bar_->trackSize();
 
-  // Divide the map into equal units. One notch of the mouse wheel scrolls by one unit, so a unit is
-  // at most a fifth of the panel.
+  // Divide the map into equal units for the scroll bar. One notch of the mouse wheel scrolls by one
+  // unit, so a unit is at most a fifth of the panel.
   const double largestUnit = panel_->width() / 5;
-  const double units = std::max(std::ceil(width / largestUnit), 1.0);
-  unit_ = width / units;
+  const double unitsInMap = std::max(std::ceil(width / largestUnit), 1.0);
+  unit_ = width / unitsInMap;
+  const double unitsInPanel = panel_->width() / unit_;
 
-  bar_->setTrackSize(units);
-  bar_->setThumbSize(panel_->width() / unit_);
-  bar_->setScrollPosition(scrolledShare * units);
+  bar_->setTrackSize(unitsInMap);
+  bar_->setThumbSize(unitsInPanel);
+  bar_->setScrollPosition(scrolledShare * unitsInMap);
   placeMap();
 }
 

@@ -19,9 +19,15 @@ void touchMemory(int size) {
   // Allocate it before the thread starts, because the caller then changes the heap's settings.
   auto memory = std::make_unique_for_overwrite<char[]>(size);
   std::thread([size, memory = std::move(memory)] {
-    volatile char* bytes = memory.get();
+    volatile char* bytes = memory.get();  // otherwise the compiler could drop the writes
     for (int at = 0; at < size; at += page) bytes[at] = 0;
   }).detach();
+}
+
+// Makes the heap grow by this size, so that it can provide the memory later without a delay.
+void growHeap(int size) {
+  mallopt(M_MMAP_MAX, 0);  // don't allocate the memory outside the heap, although it is large
+  touchMemory(size);
 }
 
 }  // namespace
@@ -32,9 +38,7 @@ void Util::tuneMemory() {
   constexpr int reserve = 176 * MEGABYTE;  // about what a battle and the cached pictures need
   mallopt(M_ARENA_MAX, 1);                 // one heap for all drawing threads
   mallopt(M_TRIM_THRESHOLD, 2 * reserve);  // keep the reserve when it is freed
-
-  mallopt(M_MMAP_MAX, 0);  // take the reserve from the heap, although it is large
-  touchMemory(reserve);
+  growHeap(reserve);
 
   // From now on, allocate large pictures outside the heap if they don't fit. Otherwise the heap
   // would become fragmented and keep growing.

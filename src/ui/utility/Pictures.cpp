@@ -25,19 +25,31 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Returns a picture with its shadow. `room` is the space that the shadow needs at each side. It
-// depends only on `look`, so it isn't part of the fingerprint. Reuses existing pictures, because
-// blurring is slow and the tiles of a list often look alike.
-Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
-  static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
-  std::erase_if(shown, [](const auto& entry) { return !entry.second; });
-  Weak<Pixels>& known = shown[fingerprint(shape, look)];
-  if (known) return known.get();
-
+// Draws a picture with its shadow. `room` is the space that the shadow needs at each side.
+Ref<Pixels> drawWithShadow(const Pixels& shape, const Shadow& look, int room) {
   const int width = shape.width() + 2 * room, height = shape.height() + 2 * room;
-  const Ref<Pixels> drawn = shape.cut(-room, -room, width, height)->withShadow(look);
-  known = drawn.get();
-  return drawn;
+  return shape.cut(-room, -room, width, height)->withShadow(look);
+}
+
+// Like drawWithShadow(), but returns an equal picture if there still is one. Blurring is slow, and
+// the tiles of a list often look alike.
+Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
+  auto key = fingerprint(shape, look);  // without `room`, which depends only on `look`
+  static std::map<decltype(key), Weak<Pixels>> pictures;
+  std::erase_if(pictures, [](const auto& entry) { return !entry.second; });
+
+  Weak<Pixels>& existing = pictures[key];
+  if (existing) return existing.get();
+  const Ref<Pixels> picture = drawWithShadow(shape, look, room);
+  existing = picture.get();
+  return picture;
+}
+
+// Converts a shadow from the units of an object to the pixels of its picture.
+Shadow inPixels(Shadow shadow, double scale) {
+  shadow.distance *= scale;
+  shadow.blur *= scale;
+  return shadow;
 }
 
 // Cuts a letter out of a picture of its text. `box` is the letter's place in the text field. The
@@ -78,12 +90,12 @@ Ref<Bitmap> getBitmap(const DisplayObject& object, const Shadow& shadow) {
   if (!shape) return bitmap;
 
   const double scale = pictureScale();
-  const int room = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
-  Shadow scaledShadow = shadow;
-  scaledShadow.distance *= scale;
-  scaledShadow.blur *= scale;
-  bitmap->setPixels(withShadow(*shape, scaledShadow, room), scale);
-  bitmap->setPosition(bitmap->x() - room / scale, bitmap->y() - room / scale);
+  // An outer shadow makes the picture larger on all sides.
+  const int addedPixels = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
+  bitmap->setPixels(withShadow(*shape, inPixels(shadow, scale), addedPixels), scale);
+
+  const double added = addedPixels / scale;  // in the units of the object
+  bitmap->setPosition(bitmap->x() - added, bitmap->y() - added);
   return bitmap;
 }
 

@@ -9,6 +9,19 @@ namespace {
 
 constexpr double FILL_INSET = 2.5;  // distance from the bar's outer edge to its fill
 
+// Draws a dark bar with an outline. Its centre is at the origin.
+void drawEmptyBar(Graphics& graphics, double width, double height) {
+  constexpr Color outlineColor = 0x070A18, emptyColor = 0x1A2142;
+  constexpr double outline = 1.5;
+  const double radius = std::min(height / 3, 7.0);
+  const double left = -width / 2, top = -height / 2;
+  graphics.fill(outlineColor);
+  graphics.roundRect(left, top, width, height, radius);
+  graphics.fill(emptyColor);
+  graphics.roundRect(left + outline, top + outline, width - 2 * outline, height - 2 * outline,
+                     radius - 1);
+}
+
 // Draws the coloured part of a bar, with a gloss along its upper edge.
 void drawFill(Graphics& graphics, Color light, Color dark, double width, double height) {
   const double cornerRadius = std::min({height / 3, 5.0, width / 2});
@@ -27,18 +40,8 @@ void drawFill(Graphics& graphics, Color light, Color dark, double width, double 
 ProgressBar::ProgressBar(Color color, double width, double height)
     : width_(width), height_(height), fill_(add(make<Sprite>())) {
   mouseEnabled = mouseChildren = false;
-  // Draw the empty bar with its dark outline.
-  constexpr Color outlineColor = 0x070A18, emptyColor = 0x1A2142;
-  constexpr double outline = 1.5;
-  const double radius = std::min(height / 3, 7.0);
-  const double left = -width / 2, top = -height / 2;
-  graphics().fill(outlineColor);
-  graphics().roundRect(left, top, width, height, radius);
-  graphics().fill(emptyColor);
-  graphics().roundRect(left + outline, top + outline, width - 2 * outline, height - 2 * outline,
-                       radius - 1);
-
-  fill_.setPosition(left + FILL_INSET, top + FILL_INSET);
+  drawEmptyBar(graphics(), width, height);
+  fill_.setPosition(-width / 2 + FILL_INSET, -height / 2 + FILL_INSET);
   setColors(color, Util::interpolateColor(color, 0, 0.35));
 }
 

@@ -92,19 +92,24 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
     return;
   }
   current_ = value;
-  Tween::stop(&bar_);
-
-  // Another value may interrupt the animation. Then call `done` a moment later, when the animation
-  // to that value has started, because `done` may start yet another one.
-  const auto interrupted = [this, done] {
-    if (done) Loop::later(0, this, done);
-  };
-  Tween::value(&bar_, bar_.progress(), ratio(), 0.4, [this](double ratio) { showFill(ratio); },
-               {.delay = delay, .done = std::move(done), .stopped = interrupted});
-
+  animateFill(std::move(done), delay);
   // Change the text when the bar begins to move.
   Loop::later(delay, this, [this] {
     const std::string text = caption();
     if (!text.empty()) setText(text);
   });
+}
+
+// Moves the fill from the displayed value to the current one.
+void RevampedGuildRaidHealthBar::animateFill(std::function<void()> done, double delay) {
+  constexpr double seconds = 0.4;
+  // If another value interrupts the animation, call `done` a moment later, when the animation to
+  // that value has started, because `done` may start yet another one.
+  const auto interrupted = [this, done] {
+    if (done) Loop::later(0, this, done);
+  };
+
+  Tween::stop(&bar_);
+  Tween::value(&bar_, bar_.progress(), ratio(), seconds, [this](double ratio) { showFill(ratio); },
+               {.delay = delay, .done = std::move(done), .stopped = interrupted});
 }

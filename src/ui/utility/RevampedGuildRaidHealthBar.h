@@ -39,6 +39,7 @@ class RevampedGuildRaidHealthBar : public GameSprite {
 
  private:
   double ratio() const;
+  void animateFill(std::function<void()> done, double delay);
   void showFill(double ratio);
   void showColors(double ratio);
   std::string caption() const;

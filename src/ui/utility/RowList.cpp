@@ -16,13 +16,15 @@ constexpr double epsilon = 1e-6;
 // Returns the centre of a tile relative to its position, in the units of its parent.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
-  const Point middle = box.center();
+  if (box.empty()) return {};
+
   // If the origin is near the centre, the tile was drawn around it. Then use the origin, so that
-  // ornaments don't shift the tile.
-  const bool originIsNearCenter =
-      std::fabs(middle.x) <= box.width / 6 && std::fabs(middle.y) <= box.height / 6;
-  if (originIsNearCenter || box.empty()) return {};
-  return {middle.x * tile.scaleX(), middle.y * tile.scaleY()};
+  // ornaments on one side don't shift the tile.
+  const Point center = box.center();
+  const bool isNearX = std::fabs(center.x) <= box.width / 6;
+  const bool isNearY = std::fabs(center.y) <= box.height / 6;
+  if (isNearX && isNearY) return {};
+  return {center.x * tile.scaleX(), center.y * tile.scaleY()};
 }
 
 constexpr const char* EMPTY_PICTURE = "emptyMC";  // shown in an empty list, above its text
@@ -33,6 +35,13 @@ void replaceEmptyPicture(Sprite& emptyList, std::string_view symbol) {
   picture->name = EMPTY_PICTURE;
   picture->setPosition(old.position());
   emptyList.replace(&old, picture);
+}
+
+void setEmptyListText(Sprite& emptyList, std::string_view text, double maxWidth) {
+  auto& field = emptyList.child<TextField>("emptyTxt");
+  field.setWidth(std::min(field.width(), maxWidth));
+  field.setX(-field.width() / 2);
+  Util::verticalAlignTextfield(field, text);
 }
 
 }  // namespace
@@ -78,6 +87,14 @@ double RowList::visibleLength() const {
   return layout_.horizontal ? panel_->width() : panel_->height();
 }
 
+double RowList::breadth() const { return layout_.horizontal ? panel_->height() : panel_->width(); }
+
+double RowList::columnCenter(int column) const {
+  const double step = layout_.columnPitch > 0 ? layout_.columnPitch : breadth() / layout_.columns;
+  const double margin = std::max(0.0, (breadth() - step * layout_.columns) / 2);
+  return margin + (column + 0.5) * step;
+}
+
 void RowList::setRows(int count, Create create, const OwnRow& ownRow) {
   scrollBar_->setScrollPosition(0);
   refill(count, std::move(create), ownRow);
@@ -107,7 +124,8 @@ void RowList::renew(int count, Create create) {
 void RowList::layOut(int count, const OwnRow& ownRow) {
   double end = createCells(count, ownRow);
   if (layout_.autoHideBar) {
-    showBar(end + layout_.padding > box_.height);
+    const bool mustScroll = end + layout_.padding > box_.height;
+    showBar(mustScroll);
     end = createCells(count, ownRow);  // again, because the bar changes the width of the panel
   }
 
@@ -122,27 +140,24 @@ void RowList::layOut(int count, const OwnRow& ownRow) {
 
 // Chooses the places of all tiles, and returns where the last row ends.
 double RowList::createCells(int count, const OwnRow& ownRow) {
-  const double breadth = layout_.horizontal ? panel_->height() : panel_->width();
-  const double step = layout_.columnPitch > 0 ? layout_.columnPitch : breadth / layout_.columns;
-  const double margin = std::max(0.0, (breadth - step * layout_.columns) / 2);
-
   cells_.clear();
-  double end = layout_.padding;
+  double rowStart = 0, end = layout_.padding;
   int column = 0;
   for (int i = 0; i < count; ++i) {
     const double ownLength = ownRow ? ownRow(i) : 0;
     if (ownLength > 0) {
-      cells_.push_back({.start = end, .length = ownLength, .across = breadth / 2});
+      cells_.push_back({.start = end, .length = ownLength, .across = breadth() / 2});
       end += ownLength;
       column = 0;
-    } else {
-      const bool startsRow = column == 0;
-      const double start = startsRow ? end : cells_.back().start;
-      const double center = margin + (column + 0.5) * step;
-      cells_.push_back({.start = start, .length = layout_.pitch, .across = center});
-      end = start + layout_.pitch;
-      column = (column + 1) % layout_.columns;
+      continue;
     }
+
+    if (column == 0) {  // begin a new row
+      rowStart = end;
+      end += layout_.pitch;
+    }
+    cells_.push_back({.start = rowStart, .length = layout_.pitch, .across = columnCenter(column)});
+    column = (column + 1) % layout_.columns;
   }
   return end;
 }
@@ -152,11 +167,7 @@ void RowList::setEmptyText(std::string_view text, std::string_view picture) {
   empty_ = &add(Art::create("RowList"));
   empty_->mouseEnabled = empty_->mouseChildren = false;
   if (!picture.empty()) replaceEmptyPicture(*empty_, picture);
-
-  auto& field = empty_->child<TextField>("emptyTxt");
-  field.setWidth(std::min(field.width(), panel_->width()));
-  field.setX(-field.width() / 2);
-  Util::verticalAlignTextfield(field, text);
+  setEmptyListText(*empty_, text, panel_->width());
 
   // A low list has room only for the text.
   if (empty_->height() > box_.height) empty_->child(EMPTY_PICTURE).detach();
@@ -261,17 +272,19 @@ void RowList::createTile(int index) {
   const Ref<DisplayObject> tile = create_(index);
   if (!tile) return;
 
-  Cell& cell = cells_[index];
-  cell.tile = tile;
+  cells_[index].tile = tile;
   // If the scroll bar is hidden when it isn't needed, tiles are as wide as the whole list. Shrink
   // them if the bar takes up some of this width.
   if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
-
-  const double along = cell.start + cell.length / 2;
-  const Point middle = middleOf(*tile);
-  if (layout_.horizontal)
-    tile->setPosition(along - middle.x, cell.across - middle.y);
-  else
-    tile->setPosition(cell.across - middle.x, along - middle.y);
+  centerTile(cells_[index]);
   panel_->add(tile);
+}
+
+// Moves a tile to the centre of its cell.
+void RowList::centerTile(const Cell& cell) {
+  const double along = cell.start + cell.length / 2;  // in the direction in which the list scrolls
+  const Point cellCenter =
+      layout_.horizontal ? Point{along, cell.across} : Point{cell.across, along};
+  const Point tileCenter = middleOf(*cell.tile);
+  cell.tile->setPosition(cellCenter.x - tileCenter.x, cellCenter.y - tileCenter.y);
 }

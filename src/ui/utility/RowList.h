@@ -87,6 +87,8 @@ class RowList : public Sprite {
   };
 
   double visibleLength() const;
+  double breadth() const;  // size of the list on the axis on which it doesn't scroll
+  double columnCenter(int column) const;
   double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
   void showBar(bool shown);
   void layOut(int count, const OwnRow& ownRow);
@@ -98,6 +100,7 @@ class RowList : public Sprite {
   void showCells(int first, int last);
   void show(int index);
   void createTile(int index);
+  void centerTile(const Cell& cell);
 
   Rect box_;
   Layout layout_;

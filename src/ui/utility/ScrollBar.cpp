@@ -15,6 +15,15 @@ constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
 constexpr double swipeThreshold = 12;  // distance at which a press becomes a swipe
 constexpr double flingDivisor = 7;
 constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit
+
+// Returns the length of a thumb that covers as much of the track as there is in view of the
+// contents. The sizes are in scroll units, the lengths in the coordinates of the bar.
+double lengthOfThumb(double thumbSize, double trackSize, double trackLength) {
+  const double divisor = std::max(trackSize, 1e-9);  // never 0
+  const double proportional = roundHalfUp(thumbSize / divisor * trackLength);
+  return std::max(ScrollBar::MIN_THUMB_LENGTH, std::min(proportional, trackLength));
+}
+
 }  // namespace
 
 // Art::fill() creates the children to which the members refer, so it must run first.
@@ -36,8 +45,8 @@ ScrollBar::ScrollBar(double thumbSize, double trackSize)
     showThumb();
   });
   track_.on(event::click, this, &ScrollBar::onTrackClick);
-  up_.on(event::press, this, [this] { pressArrow(false); });
-  down_.on(event::press, this, [this] { pressArrow(true); });
+  up_.on(event::press, this, [this] { pressArrow(Arrow::UP); });
+  down_.on(event::press, this, [this] { pressArrow(Arrow::DOWN); });
   applyEnabled();
 }
 
@@ -58,16 +67,15 @@ void ScrollBar::setEnabled(bool enabled) {
   applyEnabled();
 }
 
-// The sizes of thumb and track are in scroll units, their lengths in the coordinates of the bar.
 void ScrollBar::layout() {
   down_.setY(height() - down_.height() / 2);
+
   trackLength_ = height() - 2 * INSET_LENGTH;
-  const double total = std::max(trackSize_, 1e-9);  // not 0, because it is a divisor
-  const double proportional = roundHalfUp(thumbSize_ / total * trackLength_);
-  thumbLength_ = std::max(MIN_THUMB_LENGTH, std::min(proportional, trackLength_));
-  thumb_.setSize(WIDTH, thumbLength_);
   track_.setPosition(track_.x(), INSET_LENGTH);
   track_.setSize(WIDTH, std::max(trackLength_, 0.0));
+
+  thumbLength_ = lengthOfThumb(thumbSize_, trackSize_, trackLength_);
+  thumb_.setSize(WIDTH, thumbLength_);
   placeThumb();
 }
 
@@ -112,12 +120,12 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
   stopTween();
   target_ = std::clamp(position, 0.0, sizeSpan());
 
-  constexpr double forcedDuration = 0.4;
-  if (force && duration <= 0) duration = forcedDuration;
-  if (duration > 0)
-    Tween::value(this, position_, target_, duration, [this](double at) { moveTo(at); });
-  else
-    moveTo(target_);
+  const bool isImmediate = duration <= 0 && !force;
+  if (isImmediate) return moveTo(target_);
+
+  constexpr double defaultDuration = 0.4;
+  const double seconds = duration > 0 ? duration : defaultDuration;
+  Tween::value(this, position_, target_, seconds, [this](double at) { moveTo(at); });
 }
 
 // Returns the pointer position in the coordinates of the swiped object, which may be scaled.
@@ -145,15 +153,13 @@ void ScrollBar::onDragMove() {
   thumb_.setY(y);
 
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
-  if (position != position_) {
-    reportedStop_ = false;
-    position_ = target_ = position;
-    dispatch(event::change);
-  } else if (!reportedStop_) {
-    // Dispatch `change` once more when the thumb stops moving, for example at the end of the track.
-    reportedStop_ = true;
-    dispatch(event::change);
-  }
+  const bool hasMoved = position != position_;
+  if (hasMoved) position_ = target_ = position;
+
+  // Dispatch `change` once more when the thumb stops moving, for example at the end of the track.
+  const bool hasJustStopped = !hasMoved && !reportedStop_;
+  reportedStop_ = !hasMoved;
+  if (hasMoved || hasJustStopped) dispatch(event::change);
 }
 
 void ScrollBar::onDragEnd() {
@@ -172,9 +178,9 @@ void ScrollBar::onTrackClick(MouseEvent& event) {
   if (position != position_) tweenTo(position);
 }
 
-void ScrollBar::pressArrow(bool down) {
+void ScrollBar::pressArrow(Arrow arrow) {
   if (!enabled_) return;
-  repeatDown_ = down;
+  repeatDown_ = arrow == Arrow::DOWN;
   repeatPeriod_ = firstRepeat;
   repeat_ = Timer::once(0, this, [this] { repeatStep(); });
   repeatStep();
@@ -228,28 +234,39 @@ void ScrollBar::onSwipePress() {
 
   // Touching a list that is still moving stops it. This counts as a swipe, not as a click.
   const double distanceLeft = std::fabs(target_ - position_);
-  swipeMoves_ = Tween::running(this) && distanceLeft > unitsIn(swipeThreshold);
-  if (swipeMoves_) {
-    target_ = position_;
-    onSwipeMove();  // stops at the target, because the pointer hasn't moved yet
+  const bool isStillMoving = Tween::running(this) && distanceLeft > unitsIn(swipeThreshold);
+  if (isStillMoving) {
+    beginSwipe();
+    swipeTo(swipeAt_);
   }
 }
 
 void ScrollBar::onSwipeMove() {
   if (!swipeObject_) return stopSwipe();
 
-  const Point at = pointer(), delta{at.x - swipeAt_.x, at.y - swipeAt_.y};
+  const Point at = pointer();
   if (!swipeMoves_) {
-    const bool isFarEnough = std::hypot(delta.x, delta.y) > swipeThreshold;
-    if (dragging_ || !isFarEnough) return;
-    swipeMoves_ = true;
-    target_ = position_;  // stop a list that is still moving
+    const double distance = std::hypot(at.x - swipeAt_.x, at.y - swipeAt_.y);
+    const bool isSwipe = !dragging_ && distance > swipeThreshold;
+    if (!isSwipe) return;
+    beginSwipe();
   }
+  swipeTo(at);
+}
 
+// Turns a press into a swipe, and stops the list if it is still moving.
+void ScrollBar::beginSwipe() {
+  swipeMoves_ = true;
+  target_ = position_;
+}
+
+// Scrolls the list by the distance that the pointer has moved since the last call.
+void ScrollBar::swipeTo(Point pointer) {
+  const double distance = horizontal_ ? pointer.x - swipeAt_.x : pointer.y - swipeAt_.y;
   setContentsInput(false);  // so that the release doesn't click a tile
   constexpr double immediately = 0;
-  tweenTo(target_ - unitsIn(horizontal_ ? delta.x : delta.y), immediately);
-  swipeAt_ = at;
+  tweenTo(target_ - unitsIn(distance), immediately);
+  swipeAt_ = pointer;
   dispatch(ScrollbarEvent::SWIPE_BEGIN);  // on every movement, in spite of its name
   dispatch(ScrollbarEvent::TRIGGERED);
 }

@@ -67,12 +67,15 @@ class ScrollBar : public Component {
   void onDragMove();
   void onDragEnd();
   void onTrackClick(MouseEvent& event);
-  void pressArrow(bool down);
+  enum class Arrow { UP, DOWN };
+  void pressArrow(Arrow arrow);
   void repeatStep();
   void onWheel(MouseEvent& event);
 
   void onSwipePress();
   void onSwipeMove();
+  void beginSwipe();
+  void swipeTo(Point pointer);
   void onSwipeFrame();
   void onSwipeRelease();
   void setContentsInput(bool on);

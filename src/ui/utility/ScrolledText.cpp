@@ -82,9 +82,8 @@ void ScrolledText::addLine(std::string markup) {
   const std::size_t limit = followsNewLines() ? maxLines : 5 * maxLines;
   while (lines_.size() > limit) lines_.pop_front();
 
-  const bool isAlreadyScheduled = stale_;
-  stale_ = true;
-  if (!isAlreadyScheduled) Loop::phases().on(event::layout, this, &ScrolledText::showLines);
+  // Show the line in the next frame. This has no effect if an earlier line is still waiting.
+  Loop::phases().on(event::layout, this, &ScrolledText::updateWhenUnused);
 }
 
 void ScrolledText::clearLines() {
@@ -92,22 +91,30 @@ void ScrolledText::clearLines() {
   setText("");
 }
 
-// Called in every frame until the text is visible and the player isn't using it.
-void ScrolledText::showLines() {
+// Called in every frame while there are new lines. Shows them once the text is visible and the
+// player isn't using it.
+void ScrolledText::updateWhenUnused() {
   if (!stage()) return;
   const bool isBeingUsed = stage()->pointerPressed() || bar_.isMoving() || field_.marked();
   if (isBeingUsed) return;
 
-  const double firstLine = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
+  const bool showsEnd = followsNewLines();
+  const int firstLine = field_.scrollLine() - 1;
+  showLines();
+  Loop::phases().off(event::layout, this);
+  if (showsEnd)
+    scrollToEnd();
+  else
+    showFrom(firstLine);
+}
+
+void ScrolledText::showLines() {
   // Append the lines one by one, because each call accepts only a limited amount of text.
   field_.setText("");
   for (const std::string& line : lines_) {
     const bool isFirst = &line == &lines_.front();
     field_.appendHtmlText(isFirst ? line : "<br>" + line);
   }
-  stale_ = false;
-  Loop::phases().off(event::layout, this);
-  showFrom(firstLine);
 }
 
 void ScrolledText::showFrom(double line) {

@@ -43,10 +43,10 @@ class ScrolledText : public Sprite {
   void showFrom(double line);
   void follow();
   bool followsNewLines() const;
+  void updateWhenUnused();
   void showLines();
 
   TextField& field_;
   ScrollBar& bar_;
   std::deque<std::string> lines_;
-  bool stale_ = false;  // some lines are not shown yet
 };

@@ -40,8 +40,7 @@ ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show
   Art::fill(*this, "ServerContent");
   Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &ServerContent::ask);
   on(event::toStage, this, [this] {
-    const bool needsRequest = !done_ && !waiting_;  // never sent, or failed
-    if (needsRequest) this->ask();
+    if (state_ == State::UNREAD) this->ask();
   });
 }
 
@@ -51,13 +50,13 @@ void ServerContent::ask() {
   requestOptions.failed = [this, request](DALCEvent& refusal) { onFailure(request, refusal); };
   const auto onSuccess = [this, request](DALCEvent& answer) { onAnswer(request, answer); };
   ::ask(send_(), this, onSuccess, std::move(requestOptions));
-  setState({.done = done_, .waiting = true});
+  setState(isDone() ? State::RELOADING : State::LOADING);
 
   Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, request] { onTimeout(request); });
 }
 
 void ServerContent::onTimeout(int request) {
-  if (!waiting_ || request != latest_) return;
+  if (!isWaiting() || request != latest_) return;
   // The handlers of failures expect an answer, so pass them an empty one.
   const ServerObject nothing;
   DALCEvent emptyAnswer(Name{"ANSWER"}, nothing);
@@ -66,16 +65,18 @@ void ServerContent::onTimeout(int request) {
 
 void ServerContent::onAnswer(int request, DALCEvent& answer) {
   show_(answer);
+
   const bool isLatest = request == latest_;
   // If the listener had shown the answer, it would have called settle(), which changes latest_.
   if (isForListener_ && isLatest) throw std::runtime_error("no listener has shown this answer");
-  setState({.done = true, .waiting = waiting_ && !isLatest});
+  const bool waitsForNewerAnswer = isWaiting() && !isLatest;
+  setState(waitsForNewerAnswer ? State::RELOADING : State::SHOWN);
 }
 
 void ServerContent::onFailure(int request, DALCEvent& refusal) {
   if (request == latest_) {
     showReason(refusal.error());
-    setState({.done = false, .waiting = false});
+    setState(State::UNREAD);
   }
   if (options.failed) (*options.failed)(refusal);
 }
@@ -96,18 +97,17 @@ void ServerContent::showReason(int error) {
 
 void ServerContent::settle() {
   ++latest_;  // earlier requests no longer matter, even if they fail
-  setState({.done = true, .waiting = false});
+  setState(State::SHOWN);
 }
 
-void ServerContent::setState(const State& state) {
-  const bool wasLoading = waiting_ && !done_;
-  done_ = state.done;
-  waiting_ = state.waiting;
+void ServerContent::setState(State state) {
+  const bool startsLoading = state == State::LOADING && state_ != State::LOADING;
+  state_ = state;
 
-  // While old data is being replaced, it stays visible without the loading circle.
-  if (placeholder_) placeholder_->setVisible(done_);
-  setVisible(!done_);
-  child("loadingIcon").setVisible(waiting_);
-  if (waiting_ && !wasLoading) Util::fadeInAfterMoment(&child("loadingIcon"));
-  child("unread").setVisible(!waiting_);  // the reason for a failure, with the retry button
+  // Show either the data, or one of the two parts of this object.
+  if (placeholder_) placeholder_->setVisible(isDone());
+  setVisible(!isDone());
+  child("loadingIcon").setVisible(state == State::LOADING);
+  child("unread").setVisible(state == State::UNREAD);  // the reason, with the retry button
+  if (startsLoading) Util::fadeInAfterMoment(&child("loadingIcon"));
 }

@@ -23,7 +23,8 @@ class ServerContent : public GameSprite {
   void ask();
   // Call this after showing new data from the server.
   void settle();
-  bool isDone() const { return done_; }
+  // True while the placeholder shows data, even if the data is being loaded again.
+  bool isDone() const { return state_ == State::SHOWN || state_ == State::RELOADING; }
 
   AskOptions options;
 
@@ -32,11 +33,14 @@ class ServerContent : public GameSprite {
   friend Ref<T> make(A&&... arguments);
 
   ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
-  struct State {
-    bool done;     // the placeholder shows the data
-    bool waiting;  // for an answer
+  enum class State {
+    UNREAD,     // the request was never sent, or has failed
+    LOADING,    // waits for the first answer
+    SHOWN,      // the placeholder shows the data
+    RELOADING,  // shows the old data and waits for an answer
   };
-  void setState(const State& state);
+  bool isWaiting() const { return state_ == State::LOADING || state_ == State::RELOADING; }
+  void setState(State state);
   void onAnswer(int request, DALCEvent& answer);
   void onTimeout(int request);
   void onFailure(int request, DALCEvent& refusal);
@@ -46,5 +50,6 @@ class ServerContent : public GameSprite {
   const Send send_;
   const Handler show_;
   int latest_ = 0;  // number of the latest request
-  bool done_ = false, waiting_ = false, isForListener_ = false;
+  State state_ = State::UNREAD;
+  bool isForListener_ = false;
 };

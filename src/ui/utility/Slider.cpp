@@ -14,15 +14,17 @@ Slider::Slider(double low, double high, const std::string& name, double start, b
   track_ = &child("track");
   knob_ = &child("slider");
   valueTxt_ = &child<TextField>("valueTxt");
+  child<TextField>("nameTxt").setText(name);
+  setValueText();
+
   length_ = track_->width();
   if (vertical_) track_->setRotation(-90);
   // The level fills the track from the left up to the knob, so the lowest value must be there.
   child("level").setVisible(!vertical_ && !flip_);
-  child<TextField>("nameTxt").setText(name);
-  setValueText();
+  setPlace(placeOf(start));
+
   mouseChildren = false;
   handCursor = true;
-  setPlace(placeOf(start));
   on(event::press, this, &Slider::onPress);
 }
 

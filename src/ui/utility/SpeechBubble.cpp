@@ -19,19 +19,46 @@ void drawCorner(Graphics& graphics, Point start, Point corner, Point end) {
   graphics.curveTo(corner.x, corner.y, end.x, end.y);
 }
 
+// Draws the outline of a bubble clockwise, with its centre at the origin.
+void drawOutline(Graphics& graphics, double width, double height, SpeechBubble::Hook hook) {
+  constexpr double tail = 10, corner = 10;
+  const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
+  const double middle = left + toInt(width / 2);
+  // Half the width of a tail on the left or right, which must fit between the rounded corners.
+  const double side = std::min(tail, height - 2 * corner) / 2;
+
+  graphics.moveTo(left + corner, top);
+  if (hook == SpeechBubble::HOOK_TOP)
+    drawTail(graphics, {middle - tail, top}, {middle, top - tail}, {middle, top});
+  drawCorner(graphics, {right - corner, top}, {right, top}, {right, top + corner});
+
+  if (hook == SpeechBubble::HOOK_RIGHT)
+    drawTail(graphics, {right, -side}, {right + tail, side}, {right, side});
+  drawCorner(graphics, {right, bottom - corner}, {right, bottom}, {right - corner, bottom});
+
+  if (hook == SpeechBubble::HOOK_BOTTOM)
+    drawTail(graphics, {middle, bottom}, {middle, bottom + tail}, {middle - tail, bottom});
+  drawCorner(graphics, {left + corner, bottom}, {left, bottom}, {left, bottom - corner});
+
+  if (hook == SpeechBubble::HOOK_LEFT)
+    drawTail(graphics, {left, side}, {left - tail, side}, {left, -side});
+  drawCorner(graphics, {left, top + corner}, {left, top}, {left + corner, top});
+}
+
 }  // namespace
 
-// Art::fill() creates the text field, so it must run before the members that use it.
 SpeechBubble::SpeechBubble(std::string_view text, double x, double y, bool mirrored, Hook hook)
-    : text_(&Art::fill(*this, "SpeechBubble").child<TextField>("contentTxt")),
-      background_(make<Sprite>()),
-      textY_(text_->y()),
-      hook_(hook) {
+    : background_(make<Sprite>()), hook_(hook) {
   setPosition(x, y);
+  mouseEnabled = mouseChildren = false;
+
+  Art::fill(*this, "SpeechBubble");
+  text_ = &child<TextField>("contentTxt");
+  textY_ = text_->y();
+  text_->setAutoSize(TextField::AutoSize::center);
   insert(background_, 0);
   if (mirrored) background_->setScaleX(-1);
-  mouseEnabled = mouseChildren = false;
-  text_->setAutoSize(TextField::AutoSize::center);
+
   if (text.empty())
     setVisible(false);
   else
@@ -57,28 +84,10 @@ void SpeechBubble::showText(std::string_view html, double fadeTime, double fadeD
 }
 
 void SpeechBubble::drawBG(double width, double height) {
-  constexpr double hook = 10, corner = 10;
-  const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
-  const double middle = left + toInt(width / 2);
-  // Half the width of a tail on the left or right, which must fit between the rounded corners.
-  const double side = std::min(hook, height - 2 * corner) / 2;
-
   Graphics& graphics = background_->graphics();
   graphics.clear();
   graphics.line(2);
   // The gradient begins at the middle, so the upper half is white.
   graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
-
-  // Draw the outline clockwise.
-  graphics.moveTo(left + corner, top);
-  if (hook_ == HOOK_TOP)
-    drawTail(graphics, {middle - hook, top}, {middle, top - hook}, {middle, top});
-  drawCorner(graphics, {right - corner, top}, {right, top}, {right, top + corner});
-  if (hook_ == HOOK_RIGHT) drawTail(graphics, {right, -side}, {right + hook, side}, {right, side});
-  drawCorner(graphics, {right, bottom - corner}, {right, bottom}, {right - corner, bottom});
-  if (hook_ == HOOK_BOTTOM)
-    drawTail(graphics, {middle, bottom}, {middle, bottom + hook}, {middle - hook, bottom});
-  drawCorner(graphics, {left + corner, bottom}, {left, bottom}, {left, bottom - corner});
-  if (hook_ == HOOK_LEFT) drawTail(graphics, {left, side}, {left - hook, side}, {left, -side});
-  drawCorner(graphics, {left, top + corner}, {left, top}, {left + corner, top});
+  drawOutline(graphics, width, height, hook_);
 }

@@ -22,8 +22,8 @@ class SpeechBubble : public GameSprite {
  private:
   void drawBG(double width, double height);
 
-  const Ref<TextField> text_;
+  Ref<TextField> text_;
   const Ref<Sprite> background_;
-  const double textY_;  // vertical position of a single line
+  double textY_;  // vertical position of a single line
   const Hook hook_;
 };

@@ -10,27 +10,39 @@
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 
-// Art::fill() creates the text fields, so it must run before the members that refer to them.
+// Keeps the layer occupied for a moment, so that the listeners for `complete` run before anything
+// that waits for an empty layer.
+static void endTransitionSoon(GameContainer& root) {
+  const auto filler = make<Sprite>();
+  root.addToLayer(filler, GameContainer::LAYER_TRANSITION);
+  Loop::later(0.1, &root, [&root, filler] {
+    filler->detach();
+    root.dispatch(event::transitionEnd);
+  });
+}
+
 TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> show,
                                    Ref<Asset> waitFor)
-    : hide_(std::move(hide)),
-      show_(std::move(show)),
-      asset_(std::move(waitFor)),
-      loadingTxt_(&Art::fill(*this, "TransitionScreen").child<TextField>("loadingTxt")),
-      percTxt_(&child<TextField>("percTxt")) {
-  Util::followScreen(this, [this] {
-    setPosition(Droskans::CENTER());
-    setScale(Droskans::SCREEN_SCALE());
-  });
+    : hide_(std::move(hide)), show_(std::move(show)), asset_(std::move(waitFor)) {
+  Art::fill(*this, "TransitionScreen");
+  loadingTxt_ = &child<TextField>("loadingTxt");
+  percTxt_ = &child<TextField>("percTxt");
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     field->setVisible(false);
     field->setAlpha(0);
   }
-  goStop(1);
-  // The timer keeps this object alive until the transition ends, even if it is removed earlier.
-  once(event::toStage, this, [this] {
-    timer_ = Timer::every(1000.0 / 30, nullptr, [self = Ref(this)] { self->step(); });
+  Util::followScreen(this, [this] {
+    setPosition(Droskans::CENTER());
+    setScale(Droskans::SCREEN_SCALE());
   });
+  goStop(1);
+  once(event::toStage, this, &TransitionScreen::start);
+}
+
+void TransitionScreen::start() {
+  constexpr double framesPerSecond = 30;
+  // The timer keeps this object alive until the transition ends, even if it is removed earlier.
+  timer_ = Timer::every(1000 / framesPerSecond, nullptr, [self = Ref(this)] { self->step(); });
 }
 
 void TransitionScreen::step() {
@@ -95,15 +107,6 @@ void TransitionScreen::fadeTexts(double alpha) {
 }
 
 void TransitionScreen::remove() {
-  if (GameContainer* root = Droskans::CONTAINER()) {
-    // Keep the layer occupied for a moment, so that the listeners for `complete` run before
-    // anything that waits for an empty layer.
-    const auto filler = make<Sprite>();
-    root->addToLayer(filler, GameContainer::LAYER_TRANSITION);
-    Loop::later(0.1, root, [root, filler] {
-      filler->detach();
-      root->dispatch(event::transitionEnd);
-    });
-  }
+  if (GameContainer* root = Droskans::CONTAINER()) endTransitionSoon(*root);
   GameMovieClip::remove();
 }

@@ -23,6 +23,7 @@ class TransitionScreen : public GameMovieClip {
   void remove() override;
 
  private:
+  void start();
   void step();
   void swap();
   void finish();
@@ -33,7 +34,7 @@ class TransitionScreen : public GameMovieClip {
 
   Ref<DisplayObject> hide_, show_;
   Ref<Asset> asset_;
-  const Ref<TextField> loadingTxt_, percTxt_;
+  Ref<TextField> loadingTxt_, percTxt_;
   Ref<Timer> timer_, stallTimer_;
   bool toggled_ = false, waiting_ = false;
 };
