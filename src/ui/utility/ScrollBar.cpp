@@ -26,27 +26,27 @@ double lengthOfThumb(double thumbSize, double trackSize, double trackLength) {
 
 }  // namespace
 
-// Art::fill() creates the children to which the members refer, so it must run first.
 ScrollBar::ScrollBar(double thumbSize, double trackSize)
-    : up_(Art::fill(*this, "ScrollBar").child("upBtn")),
-      down_(child("downBtn")),
-      thumb_(child("thumb")),
-      track_(child("track")),
-      thumbSize_(thumbSize),
-      trackSize_(trackSize) {
+    : thumbSize_(thumbSize), trackSize_(trackSize) {
+  Art::fill(*this, "ScrollBar");
+  up_ = &child("upBtn");
+  down_ = &child("downBtn");
+  thumb_ = &child("thumb");
+  track_ = &child("track");
   width_ = WIDTH;
-  thumb_.on(event::press, this, &ScrollBar::onDragStart);
-  thumb_.on(event::over, this, [this] {
+
+  thumb_->on(event::press, this, &ScrollBar::onDragStart);
+  thumb_->on(event::over, this, [this] {
     thumbOver_ = true;
     showThumb();
   });
-  thumb_.on(event::out, this, [this] {
+  thumb_->on(event::out, this, [this] {
     thumbOver_ = false;
     showThumb();
   });
-  track_.on(event::click, this, &ScrollBar::onTrackClick);
-  up_.on(event::press, this, [this] { pressArrow(Arrow::UP); });
-  down_.on(event::press, this, [this] { pressArrow(Arrow::DOWN); });
+  track_->on(event::click, this, &ScrollBar::onTrackClick);
+  up_->on(event::press, this, [this] { pressArrow(Arrow::UP); });
+  down_->on(event::press, this, [this] { pressArrow(Arrow::DOWN); });
   applyEnabled();
 }
 
@@ -68,14 +68,14 @@ void ScrollBar::setEnabled(bool enabled) {
 }
 
 void ScrollBar::layout() {
-  down_.setY(height() - down_.height() / 2);
+  down_->setY(height() - down_->height() / 2);
 
   trackLength_ = height() - 2 * INSET_LENGTH;
-  track_.setPosition(track_.x(), INSET_LENGTH);
-  track_.setSize(WIDTH, std::max(trackLength_, 0.0));
+  track_->setPosition(track_->x(), INSET_LENGTH);
+  track_->setSize(WIDTH, std::max(trackLength_, 0.0));
 
   thumbLength_ = lengthOfThumb(thumbSize_, trackSize_, trackLength_);
-  thumb_.setSize(WIDTH, thumbLength_);
+  thumb_->setSize(WIDTH, thumbLength_);
   placeThumb();
 }
 
@@ -83,7 +83,7 @@ void ScrollBar::placeThumb() {
   double offset = 0;
   if (sizeSpan() > 0)
     offset = std::clamp(position_ / sizeSpan() * travel(), 0.0, std::max(travel(), 0.0));
-  thumb_.setPosition(0, roundHalfUp(INSET_LENGTH + offset));
+  thumb_->setPosition(0, roundHalfUp(INSET_LENGTH + offset));
 }
 
 void ScrollBar::applyEnabled() {
@@ -100,7 +100,7 @@ void ScrollBar::showThumb() {
     brightness = -30;
   else if (canMove() && thumbOver_)
     brightness = 30;
-  Util::offsetColorTransform(&thumb_, brightness);
+  Util::offsetColorTransform(thumb_, brightness);
 }
 
 void ScrollBar::moveTo(double position) {
@@ -140,7 +140,7 @@ void ScrollBar::onDragStart() {
   if (!canMove()) return;
   stopTween();
   dragging_ = true;
-  grip_ = toLocal(stage()->pointer()).y - thumb_.y();
+  grip_ = toLocal(stage()->pointer()).y - thumb_->y();
   showThumb();
   stage()->on(event::move, this, &ScrollBar::onDragMove);
   stage()->on(event::release, this, &ScrollBar::onDragEnd);
@@ -150,7 +150,7 @@ void ScrollBar::onDragMove() {
   if (!stage() || travel() <= 0) return;
   const double pointerY = toLocal(stage()->pointer()).y;
   const double y = std::clamp(pointerY - grip_, INSET_LENGTH, INSET_LENGTH + travel());
-  thumb_.setY(y);
+  thumb_->setY(y);
 
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
   const bool hasMoved = position != position_;

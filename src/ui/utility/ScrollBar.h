@@ -80,7 +80,7 @@ class ScrollBar : public Component {
   void onSwipeRelease();
   void setContentsInput(bool on);
 
-  DisplayObject &up_, &down_, &thumb_, &track_;
+  DisplayObject *up_, *down_, *thumb_, *track_;
   double thumbSize_, trackSize_;
   double position_ = 0, target_ = 0;
   double trackLength_ = 0, thumbLength_ = 0;

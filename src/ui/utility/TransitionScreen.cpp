@@ -31,6 +31,7 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
     field->setVisible(false);
     field->setAlpha(0);
   }
+
   Util::followScreen(this, [this] {
     setPosition(Droskans::CENTER());
     setScale(Droskans::SCREEN_SCALE());
