@@ -57,10 +57,12 @@ struct PlatformLogin {
   Player* player;  // null for a new user
 };
 
-// Checks a login through a platform. There is no real platform to check the token, so the first
-// token that a user sends becomes their password.
-PlatformLogin checkLogin(Session& session, int platform, const std::string& id,
-                         const std::string& token) {
+// Returns the user with this id on a platform. Sets up the test users when they first log in.
+//
+// There is no real platform to check the token, so the first token that a user sends becomes their
+// password.
+PlatformLogin identify(Session& session, int platform, const std::string& id,
+                       const std::string& token) {
   // Reject platform logins on an open server, because anybody could create an account or take over
   // a test user.
   if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
@@ -72,20 +74,22 @@ PlatformLogin checkLogin(Session& session, int platform, const std::string& id,
   Accounts& accounts = session.server.accounts;
   if (!accounts.exists(name)) addPlatformUser(session.server, name, token);
 
+  const bool isNewUser = !accounts.exists(name);
+  if (isNewUser) return {name, token, nullptr};
+
   Player* player = accounts.find(name, token);
-  const bool isTokenWrong = !player && accounts.exists(name);
-  if (isTokenWrong) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
   return {name, token, player};
 }
 
 PlatformLogin readUser(Session& session, const ServerObject& request) {
-  return checkLogin(session, request.getInteger(USER_PLATFORM), request.getString(USER_ID),
-                    request.getString(USER_TOKEN));
+  return identify(session, request.getInteger(USER_PLATFORM), request.getString(USER_ID),
+                  request.getString(USER_TOKEN));
 }
 
 PlatformLogin readLink(Session& session, const ServerObject& request) {
-  return checkLogin(session, request.getInteger(LINK_PLATFORM), request.getString(LINK_ID),
-                    request.getString(LINK_TOKEN));
+  return identify(session, request.getInteger(LINK_PLATFORM), request.getString(LINK_ID),
+                  request.getString(LINK_TOKEN));
 }
 
 Json logInByPlatform(Session& session, const ServerObject& request) {

@@ -52,21 +52,26 @@ Lineup readyTeam(const EventRun& run, const Player& player) {
   return team;
 }
 
-// Takes one opponent for each of the AIMS out of the pool. Returns these opponents, weakest first.
-// `turn` selects one of the candidates closest to the aim.
-std::vector<Lineup> takeOpponents(std::vector<Lineup>& pool, int power, int turn) {
-  std::vector<Lineup> chosen;
-  for (double aim : AIMS) {
-    if (pool.empty()) break;
-    const auto distance = [&](const Lineup& each) { return std::abs(each.power - aim * power); };
-    std::ranges::stable_sort(pool, {}, distance);
+// Takes an opponent out of the pool: one of the candidates, which are closest to the ideal power.
+// `turn` selects the next candidate after each fight.
+Lineup takeOpponent(std::vector<Lineup>& pool, double idealPower, int turn) {
+  const auto distance = [&](const Lineup& each) { return std::abs(each.power - idealPower); };
+  std::ranges::stable_sort(pool, {}, distance);
 
-    const auto next = pool.begin() + turn % std::min(pool.size(), CANDIDATES);
-    chosen.push_back(*next);
-    pool.erase(next);
-  }
-  std::ranges::stable_sort(chosen, {}, &Lineup::power);
-  return chosen;
+  const std::size_t candidates = std::min(pool.size(), CANDIDATES);
+  const auto chosen = pool.begin() + turn % candidates;
+  const Lineup opponent = *chosen;
+  pool.erase(chosen);
+  return opponent;
+}
+
+// Takes one opponent for each of the AIMS out of the pool. Returns them, weakest first.
+std::vector<Lineup> takeOpponents(std::vector<Lineup>& pool, int power, int turn) {
+  std::vector<Lineup> taken;
+  for (double aim : AIMS)
+    if (!pool.empty()) taken.push_back(takeOpponent(pool, aim * power, turn));
+  std::ranges::stable_sort(taken, {}, &Lineup::power);
+  return taken;
 }
 
 // Returns everybody who can be offered as an opponent. Members of the same guild don't fight each
@@ -88,12 +93,13 @@ std::vector<Lineup> chooseOpponents(const EventRun& run, const Player& player, i
   const Json standing = run.standingOf(player);
   const int fights = standing.at(EVENT_WINS).get<int>() + standing.at(EVENT_LOSSES).get<int>();
 
-  // After a repick, take the opponents that were already offered out of the pool first. Start again
-  // when the whole pool has been used.
+  // The pool is enough for several offers. Each repick leads to the next one, and after the last
+  // one to the first.
   const int offersInPool = std::max<int>(pool.size() / std::size(AIMS), 1);
-  const int oldOffers = standing.value(EVENT_REPICK, 0) % offersInPool;
-  for (int i = 0; i < oldOffers; ++i) takeOpponents(pool, power, fights);
-  return takeOpponents(pool, power, fights);
+  const int wantedOffer = standing.value(EVENT_REPICK, 0) % offersInPool;
+  std::vector<Lineup> offer;
+  for (int i = 0; i <= wantedOffer; ++i) offer = takeOpponents(pool, power, fights);
+  return offer;
 }
 
 // Offers new opponents to the player's current team.
@@ -195,6 +201,15 @@ Lineup offeredOpponent(const EventRun& run, const Player& player, int index) {
   return offer[index];
 }
 
+// Returns the team to which the opponents were offered. Throws a Refusal if the player's team is
+// another one now, or isn't ready.
+Lineup teamForOffer(const EventRun& run, const Player& player) {
+  const Lineup team = readyTeam(run, player);
+  const bool isSameTeam = run.standingOf(player).value(OFFERED_TO, Json()) == team.uids;
+  if (!isSameTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  return team;
+}
+
 // Uses up the offer, and lets the team rest. The price of a repick starts again at its lowest.
 void useOffer(const EventRun& run, const Player& player, const Lineup& team) {
   startRest(run, player, team.uids);
@@ -216,20 +231,18 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   Server& server = session.server;
   const Player& player = *session.player;
   const Lineup enemy = offeredOpponent(run, player, request.getInteger(EVENT_OPPONENTS));
-  const Lineup team = readyTeam(run, player);
-  const Json standing = run.standingOf(player);
-  const bool isOfferForTeam = standing.value(OFFERED_TO, Json()) == team.uids;
-  if (!isOfferForTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const Lineup team = teamForOffer(run, player);
 
+  const Json before = run.standingOf(player);
   useOffer(run, player, team);
-  const auto refund = [standing](const EventRun& storedRun, const Player& attacker) {
-    returnOffer(storedRun, attacker, standing);
+  const auto refund = [before](const EventRun& storedRun, const Player& attacker) {
+    returnOffer(storedRun, attacker, before);
   };
 
-  const double points = (team.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
+  const double points = (team.power + enemy.power) * multiplierOf(before.at(EVENT_STREAK));
+  const Stakes stakes{.win = int(std::lround(points))};
   startDuel(session, run, fightersOf(server, player, team.uids), *enemy.owner,
-            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(points))},
-            refund);
+            fightersOf(server, *enemy.owner, enemy.uids), stakes, refund);
   return Json::object();
 }
 

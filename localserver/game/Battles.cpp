@@ -46,16 +46,29 @@ Json skillsLearnt(const Server& server, const Json& pet, const pugi::xml_node& d
 // Returns the pet as a fighter. `owner` is null for stray pets.
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
+  const Json usableSkills =
+      owner ? skillsLearnt(server, pet, definition) : skillsOfStray(pet, definition);
+
   Fighter fighter;
   fighter.stats = statsOf(server, pet, owner);
   fighter.element = definition.attribute("type").value();
-
-  pet[PET_SKILL_SLOTS] =
-      owner ? skillsLearnt(server, pet, definition) : skillsOfStray(pet, definition);
-  for (int id : pet[PET_SKILL_SLOTS])
+  for (int id : usableSkills)
     fighter.skills[id] = withId(definition.child("skills"), id).attribute("link").value();
 
   fighter.record = std::move(pet);
+  fighter.record[PET_SKILL_SLOTS] = usableSkills;
+  return fighter;
+}
+
+// Returns one of the <pets> of a <battle>, at the battle's level.
+Fighter enemyFighter(const Server& server, const pugi::xml_node& battle,
+                     const pugi::xml_node& enemy) {
+  Json pet = petRecord(server, enemy.attribute("id").as_int());
+  pet[PET_LEVEL] = battle.attribute("level").as_int(1);
+
+  Fighter fighter = strayFighter(server, pet, enemy);
+  const int healthPercent = battle.attribute("vigor").as_int(100);
+  fighter.stats[HEALTH] = std::max(1, fighter.stats[HEALTH] * healthPercent / 100);
   return fighter;
 }
 
@@ -146,14 +159,35 @@ std::vector<Item> drawItems(const std::vector<Item>& pool, int draws, unsigned s
   return drawn;
 }
 
-int multiplied(int amount, double factor) { return static_cast<int>(std::lround(amount * factor)); }
+// Gives the player all currencies of the loot except gold, and a few random items. Returns a list
+// of what they received.
+Json giveItems(const Server& server, Player& player, const Loot& loot, int draws) {
+  std::vector<Item> items = loot.currencies;
+  for (const Item& item : drawItems(loot.pool, draws, nextSeed(player))) items.push_back(item);
+  return giveRewards(server, player, items);
+}
+
+// The names of the potions and of the VIP bonus that increase an amount.
+struct Bonus {
+  const char *potions, *vip;
+};
+constexpr Bonus MORE_GOLD{.potions = "goldmult", .vip = "gold"};
+constexpr Bonus MORE_EXPERIENCE{.potions = "expmult", .vip = "exp"};
+
+int increased(int amount, const Bonus& bonus, const Server& server, const Player& player) {
+  const double factor =
+      1 + boostOf(server, player, bonus.potions) + vipBonus(server, player, bonus.vip);
+  return static_cast<int>(std::lround(amount * factor));
+}
 
 }  // namespace
 
 unsigned nextSeed(Player& player) {
   const unsigned count = player.state().value("_seeds", 0u) + 1;
   player.state()["_seeds"] = count;
-  return count * 1000 + player.id;  // the id makes the battles of different players differ
+  // The id makes the battles of different players differ. If two seeds are equal by chance, that
+  // does no harm.
+  return count * 1000 + player.id;
 }
 
 CombatRules combatRules(const Server& server) {
@@ -163,10 +197,11 @@ CombatRules combatRules(const Server& server) {
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
                                 const std::vector<int>& uids) {
   std::vector<Fighter> fighters;
-  for (int uid : uids)
-    for (const Json& pet : owner.state().at(CHARACTER_PETS))
-      if (pet.at(PET_UID) == uid && findPet(server, pet.at(PET_ID)))
-        fighters.push_back(fighterOf(server, pet, &owner));
+  for (int uid : uids) {
+    const Json* pet = findEntry(owner.state().at(CHARACTER_PETS), PET_UID, uid);
+    const bool exists = pet && findPet(server, pet->at(PET_ID));
+    if (exists) fighters.push_back(fighterOf(server, *pet, &owner));
+  }
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   return fighters;
 }
@@ -201,19 +236,12 @@ Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& eleme
 }
 
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
-  const int level = battle.attribute("level").as_int(1);
-  const int vigor = battle.attribute("vigor").as_int(100);  // their health in per cent
-
   std::map<int, std::vector<Fighter>> byNumber;  // the waves in the order in which they fight
   for (const pugi::xml_node& enemy : battle.child("pets").children("pet")) {
-    const int id = enemy.attribute("id").as_int();
-    if (!findPet(server, id)) continue;
-
-    Json pet = petRecord(server, id);
-    pet[PET_LEVEL] = level;
-    Fighter fighter = strayFighter(server, pet, enemy);
-    fighter.stats[HEALTH] = std::max(1, fighter.stats[HEALTH] * vigor / 100);
-    byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));
+    const bool exists = !findPet(server, enemy.attribute("id").as_int()).empty();
+    if (!exists) continue;
+    const int wave = enemy.attribute("wave").as_int(1);
+    byNumber[wave].push_back(enemyFighter(server, battle, enemy));
   }
 
   Waves waves;
@@ -223,19 +251,11 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
 
 Json giveSpoils(const Server& server, Player& player, const Spoils& spoils) {
   const Loot loot = readLoot(server, spoils.tables);
-  std::vector<Item> items = loot.currencies;
-  std::ranges::copy(drawItems(loot.pool, spoils.draws, nextSeed(player)),
-                    std::back_inserter(items));
-  const Json received = giveRewards(server, player, items);
+  const Json received = giveItems(server, player, loot, spoils.draws);
 
-  const double goldFactor =
-      1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold");
-  const double experienceFactor =
-      1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp");
-  const int gold = multiplied(loot.gold, goldFactor);
-  const int experience = multiplied(spoils.experience, experienceFactor);
+  const int gold = increased(loot.gold, MORE_GOLD, server, player);
+  const int experience = increased(spoils.experience, MORE_EXPERIENCE, server, player);
   const int battlePoints = spoils.experience;  // the same number, but without bonuses
-
   give(server, player, {CURRENCY, GOLD, gold});
   give(server, player, {CURRENCY, EXPERIENCE, experience});
   give(server, player, {CURRENCY, BATTLE_POINTS, battlePoints});

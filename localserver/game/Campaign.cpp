@@ -177,18 +177,31 @@ Json rewardVictory(const Server& server, const BattleEnd& end, const NodeId& id)
   return results;
 }
 
+// Returns a node's next battle. Throws a Refusal if the player can't fight at this node now.
+Trail::Battle openBattle(Session& session, const NodeId& id) {
+  const Trail trail(session.server, *session.player, id.zone, id.difficulty);
+  const pugi::xml_node node = trail.node(id.node);
+  const Trail::Battle battle = trail.nextBattle(node);
+  const bool isOpen = battle.record && trail.isOpen(node);
+  // The client shows: "This battle isn't open."
+  if (!isOpen) throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
+  return battle;
+}
+
+// Returns the player's team. Throws a Refusal if the battle doesn't allow it.
+std::vector<Fighter> teamFor(const Server& server, const Player& player,
+                             const pugi::xml_node& battle) {
+  const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
+  if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
+  return team;
+}
+
 // Returns the settings of a node's next battle. Throws a Refusal if the player can't fight it now.
 // `energyCost` is refunded if the battle is cancelled.
 BattleTerms termsFor(Session& session, const NodeId& id, int energyCost) {
   Server& server = session.server;
-  Player& player = *session.player;
-  const Trail trail(server, player, id.zone, id.difficulty);
-  const pugi::xml_node node = trail.node(id.node);
-  const auto [battle, index] = trail.nextBattle(node);
-  // The client shows: "This battle isn't open."
-  if (!battle || !trail.isOpen(node)) throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
-  const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
-  if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
+  const auto [battle, index] = openBattle(session, id);
+  const std::vector<Fighter> team = teamFor(server, *session.player, battle);
 
   const auto onEnd = [&server, id](const BattleEnd& end) {
     return end.won ? rewardVictory(server, end, id) : Json();

@@ -1,7 +1,6 @@
 #include "localserver/game/Chat.h"
 
 #include <cmath>
-#include <functional>
 
 #include "dalcs/ChatDALC.h"
 #include "es/EsConstants.h"
@@ -39,17 +38,22 @@ int staffRankOf(const Player& player) {
 
 Json channelOf(const Player& player) { return player.state().at(CHARACTER_CHAT_CHANNEL); }
 
-// Throws a Refusal if the player sends messages too quickly. Each message moves the player's
-// `calmAt` ahead by LINE_INTERVAL, and it may be at most BURST messages ahead of the clock.
+// Throws a Refusal if the player sends messages too quickly. Each message adds LINE_INTERVAL to the
+// player's backlog, which shrinks as time passes.
 void enforceChatRate(Server& server, const Player& sender) {
-  const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
+  constexpr double MAX_BACKLOG = BURST * LINE_INTERVAL;
+  constexpr const char* BACKLOG_END = "calmAt";  // the time when nothing will be left of it
+  const double now = Loop::wallClock();
   Json& rate = server.accounts.shelf(RATES).edit(sender.id);
-  double calmAt = std::max(rate.value("calmAt", now), now);
-  if (calmAt > latest) calmAt = now;  // the clock was set back
 
-  calmAt += LINE_INTERVAL;
-  if (calmAt > latest) throw Refusal{ErrorCode::SERVICE_COOLDOWN};
-  rate["calmAt"] = calmAt;
+  double backlog = rate.value(BACKLOG_END, now) - now;
+  const bool hasEnded = backlog < 0;
+  const bool clockWasSetBack = backlog > MAX_BACKLOG;
+  if (hasEnded || clockWasSetBack) backlog = 0;
+
+  backlog += LINE_INTERVAL;
+  if (backlog > MAX_BACKLOG) throw Refusal{ErrorCode::SERVICE_COOLDOWN};
+  rate[BACKLOG_END] = now + backlog;
 }
 
 // Returns the remaining seconds of a mute and the reason for it, or null if the player isn't muted.
@@ -71,24 +75,21 @@ Json lineOf(Server& server, const Player& sender, const std::string& text) {
   return line;
 }
 
-// Checks the length of a chat message, the sender's message rate, and whether the sender is muted.
-// If everything is allowed, calls `deliver` with the message. Returns null, or the fields of the
-// error for a muted sender.
-Json deliverMessage(Session& session, const ServerObject& request,
-                    const std::function<void(const Json& line)>& deliver) {
-  Server& server = session.server;
-  const Player& sender = *session.player;
+// Returns the message in a request. Throws a Refusal if it is too long, or if the player sends
+// messages too quickly.
+const std::string& readMessage(Session& session, const ServerObject& request) {
   const std::string& text = request.getString(CHAT_MESSAGE);
   if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  enforceChatRate(server, sender);
+  enforceChatRate(session.server, *session.player);
+  return text;
+}
 
-  Json mute = muteOf(server, sender.id);
-  if (!mute.is_null()) {
-    mute[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
-    return mute;
-  }
-  deliver(lineOf(server, sender, text));
-  return nullptr;
+// Returns the error for a muted player, or null if the player may write. This isn't a Refusal,
+// because the reply also contains the remaining time and the reason.
+Json muteErrorFor(const Server& server, const Player& sender) {
+  Json error = muteOf(server, sender.id);
+  if (!error.is_null()) error[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
+  return error;
 }
 
 // Adds a message to a list that keeps only the newest ones.
@@ -116,14 +117,17 @@ void pushToChannel(Server& server, const Json& channel, const Json& line) {
 Json sayToWorld(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& sender = *session.player;
-  return deliverMessage(session, request, [&](const Json& line) {
-    pushToChannel(server, channelOf(sender), line);
+  const std::string& text = readMessage(session, request);
+  const Json muteError = muteErrorFor(server, sender);
+  if (!muteError.is_null()) return muteError;
 
-    // Residents don't answer each other.
-    const bool isPlayer = sender.session != nullptr;
-    const bool isAlone = server.sessions.size() == 1;
-    if (isPlayer && isAlone) letResidentAnswer(server, sender);
-  });
+  pushToChannel(server, channelOf(sender), lineOf(server, sender, text));
+
+  // Residents don't answer each other.
+  const bool isPlayer = sender.session != nullptr;
+  const bool isAlone = server.sessions.size() == 1;
+  if (isPlayer && isAlone) letResidentAnswer(server, sender);
+  return nullptr;
 }
 
 // Adds the other side of a private conversation to a message.
@@ -152,14 +156,17 @@ Json whisper(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& sender = *session.player;
   const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
-  const Json line = lineOf(server, sender, request.getString(CHAT_MESSAGE));
+  const Json line = lineOf(server, sender, readMessage(session, request));
   Json reply = withPartner(server, line, recipient);
 
-  const Json muteError = deliverMessage(session, request, [&](const Json& message) {
-    const int error = deliverWhisper(server, sender, recipient, message);
-    if (error != 0) reply[ACTION_ERROR] = error;
-  });
-  if (!muteError.is_null()) reply.update(muteError);
+  const Json muteError = muteErrorFor(server, sender);
+  if (!muteError.is_null()) {
+    reply.update(muteError);
+    return reply;
+  }
+
+  const int error = deliverWhisper(server, sender, recipient, line);
+  if (error != 0) reply[ACTION_ERROR] = error;
   return reply;
 }
 
@@ -174,24 +181,33 @@ bool isIgnoredBy(const Server& server, const Player& player, const Player& sende
   return staffRankOf(sender) == 0 && IGNORED.has(server, player, sender.id);
 }
 
+// Stores a message between two friends with its date.
+void addToTalk(Server& server, const Player& sender, const Player& recipient, Json line) {
+  // Dates of messages end with tenths of a second, such as "2024-05-31 18:00:00.0".
+  line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
+  Json& talk = server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id));
+  addToHistory(talk[ONE_ON_ONE_MSG_OBJECT], line);
+}
+
 // Sends a message to a friend, who can also read it later.
 Json sayToFriend(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& sender = *session.player;
   const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (!areFriends(server, sender, recipient)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
+  const std::string& text = readMessage(session, request);
+  const Json muteError = muteErrorFor(server, sender);
+  if (!muteError.is_null()) return muteError;
 
-  return deliverMessage(session, request, [&](Json line) {
-    line[MESSAGE_RECIPIENT] = recipient.id;
-    push(sender, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    // Clients hide the messages of ignored players themselves.
-    push(recipient, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (!isIgnoredBy(server, recipient, sender)) MISSED.add(server, recipient, sender.id);
+  Json line = lineOf(server, sender, text);
+  line[MESSAGE_RECIPIENT] = recipient.id;
+  push(sender, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
+  // Clients hide the messages of ignored players themselves.
+  push(recipient, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
+  if (!isIgnoredBy(server, recipient, sender)) MISSED.add(server, recipient, sender.id);
 
-    line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
-    Json& talk = server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id));
-    addToHistory(talk[ONE_ON_ONE_MSG_OBJECT], line);
-  });
+  addToTalk(server, sender, recipient, line);
+  return nullptr;
 }
 
 // Returns the messages between the player and a friend. The sender id in the request is ignored, so

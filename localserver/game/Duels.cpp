@@ -156,6 +156,15 @@ Json endDuel(Server& server, const Duel& duel, const BattleEnd& end) {
   return winDuel(*run, end.player, duel);
 }
 
+// Called if the battle is cancelled. `refund` returns any other costs.
+void cancelDuel(Server& server, const Duel& duel, Player& player,
+                const std::function<void(const EventRun& run, Player& player)>& refund) {
+  const std::optional<EventRun> run = EventRun::stored(server, duel.run);
+  if (!run) return;
+  undoDefeat(*run, player, duel.defeat);
+  refund(*run, player);
+}
+
 // Returns the pets that defend for a player who is attacked: the saved team if it is full, and
 // otherwise the campaign's team. Returns nothing if that has too few pets.
 std::optional<Lineup> defendersOf(const Server& server, const Player& owner, int team, int size) {
@@ -238,18 +247,15 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
   const Duel duel{.run = run.key(), .opponent = opponent, .stakes = stakes, .defeat = defeat};
 
   const auto onEnd = [&server, duel](const BattleEnd& end) { return endDuel(server, duel, end); };
-  const auto onCallOff = [&server, duel, refund = std::move(refund)](Player& player) {
-    const std::optional<EventRun> storedRun = EventRun::stored(server, duel.run);
-    if (!storedRun) return;
-    undoDefeat(*storedRun, player, duel.defeat);
-    refund(*storedRun, player);
+  const auto onCancelled = [&server, duel, refund = std::move(refund)](Player& player) {
+    cancelDuel(server, duel, player, refund);
   };
   startBattle(server, {.type = run.kind().battleType,
                        .keys = {{EVENT_ID, run.id()}},
                        .sides = {BattleSide::playedBy(session, {std::move(own)}),
                                  BattleSide::standingFor(opponent, {std::move(enemies)})},
                        .onEnd = onEnd,
-                       .refund = onCallOff});
+                       .refund = onCancelled});
 }
 
 }  // namespace localserver

@@ -68,14 +68,21 @@ Json endBattle(const Server& server, const Spoils& spoils, const BattleEnd& end)
   return giveSpoils(server, end.player, spoils);
 }
 
+// Returns the player's pets for the dungeon, in teams that fight one after the other.
+Waves teamsOf(const EventRun& run, const Player& player) {
+  Server& server = run.server();
+  const Lineup pets = lineupOf(server, player, PetTeam::TYPE_DAILY_DUNGEON, run.teamSize());
+  return inTeams(server, fightersOf(server, player, pets.uids));
+}
+
+// Starts the battle of the challenge that the player has chosen.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   const Player& player = *session.player;
   const int id = startAttempt(run, player);
   const pugi::xml_node challenge = challengeOf(run, id);
+  const Waves teams = teamsOf(run, player);
 
-  const Lineup team = lineupOf(server, player, PetTeam::TYPE_DAILY_DUNGEON, run.teamSize());
-  const Waves ownWaves = inTeams(server, fightersOf(server, player, team.uids));
   const Spoils spoils{.tables = challenge.attribute("loot").value(),
                       .experience = challenge.attribute("exp").as_int()};
   const auto onEnd = [&server, spoils](const BattleEnd& end) {
@@ -87,7 +94,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   startBattle(server,
               {.type = run.kind().battleType,
                .keys = {{EVENT_ID, run.id()}, {DAILY_DUNGEON_CHALLENGE_ID, id}},
-               .sides = {BattleSide::playedBy(session, ownWaves), {enemiesOf(server, challenge)}},
+               .sides = {BattleSide::playedBy(session, teams), {enemiesOf(server, challenge)}},
                .onEnd = onEnd,
                .refund = refund,
                .mayRevive = true});

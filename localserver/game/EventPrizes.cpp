@@ -24,12 +24,13 @@ constexpr double TIME_KEPT = 30 * DAY;  // until a finished run is deleted
 std::string resultText(int rank, int points, bool byGuild) {
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
+  const std::string finished = byGuild ? ", and your guild finished " : " and finished ";
+  const bool isPlace = rank > 0;
+  if (isPlace) return scored + finished + "#" + std::to_string(rank) + ".";
+
   const int percentage = -rank;
   if (percentage > 50) return scored + ".";  // such ranks aren't worth a mention
-
-  const std::string place =
-      rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(percentage) + "%";
-  return scored + (byGuild ? ", and your guild finished " : " and finished ") + place + ".";
+  return scored + finished + "in the top " + std::to_string(percentage) + "%.";
 }
 
 // Sends a player the reward for their standing.
@@ -75,13 +76,14 @@ void settle(const EventRun& run) {
 
 // Pays the players who were in a battle when the others were paid, once any of them has finished.
 void payLate(const EventRun& run) {
-  std::vector<Player*> players;
+  std::vector<Player*> latePlayers;
   for (int id : run.record().value(LATE, Json::array()))
-    players.push_back(run.server().accounts.withId(id));
+    latePlayers.push_back(run.server().accounts.withId(id));  // players are never deleted
 
-  const auto isReady = [](const Player* player) { return !mustFinishBattle(*player); };
-  // This skips those who are still in a battle, and remembers them for the next time.
-  if (std::ranges::any_of(players, isReady)) pay(run, players);
+  const auto hasFinished = [](const Player* player) { return !mustFinishBattle(*player); };
+  const bool canPaySome = std::ranges::any_of(latePlayers, hasFinished);
+  // pay() stores a new list of those who are still in a battle.
+  if (canPaySome) pay(run, latePlayers);
 }
 
 // Adds the rewards of all tiers in a table for which there are enough points.
@@ -111,13 +113,12 @@ void settleEvents(Server& server) {
 }
 
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
+  // EventBoard::rankOf() returns a place, a negative percentage, or UNRANKED.
   std::vector<Item> items;
-  if (rank > 0) {
-    addItems(items, tierFor(tiersOf(event, "ranks"), rank));
-  } else if (rank != EventBoard::UNRANKED) {
-    const int percentage = -rank;  // see EventBoard::rankOf()
-    addItems(items, tierFor(tiersOf(event, "percents"), percentage));
-  }
+  const bool isPlace = rank > 0;
+  const bool isPercentage = !isPlace && rank != EventBoard::UNRANKED;
+  if (isPlace) addItems(items, tierFor(tiersOf(event, "ranks"), rank));
+  if (isPercentage) addItems(items, tierFor(tiersOf(event, "percents"), -rank));
   addReachedTiers(items, event, "points", points);
   addReachedTiers(items, event, "guildPoints", guildPoints);
   return items;

@@ -15,6 +15,9 @@ using namespace EsConstants;
 namespace {
 
 constexpr int OPENING_WINS = 3;  // each resident's victories in the first hour
+// The chance of a victory in each further hour is lowest for the weakest resident, and rises by
+// CHANCE_RANGE up to the strongest.
+constexpr double LOWEST_CHANCE = 0.05, CHANCE_RANGE = 0.6;
 
 // Returns how many hours of the run have begun. The residents stop when players can't enter any
 // more.
@@ -37,30 +40,40 @@ int winsIn(int hour, double winChance, std::mt19937& dice) {
   return wins ? 1 : 0;
 }
 
+// Some hours of a run, without the hour `end`.
+struct Hours {
+  int first, end;
+};
+
+// Adds a resident's random victories in these hours to their standing.
+void addVictories(Json& standing, const Hours& hours, double winChance, int pointsPerWin,
+                  std::mt19937& dice) {
+  for (int hour = hours.first; hour < hours.end; ++hour) {
+    const int wins = winsIn(hour, winChance, dice);
+    const int luck = 70 + dice() % 60;  // varies the points, in per cent
+    addTo(standing, EVENT_WINS, wins);
+    addTo(standing, EVENT_POINTS, wins * pointsPerWin * luck / 100);
+  }
+}
+
 }  // namespace
 
 // Adds random victories of the residents for each hour that has passed, even if the server was off.
 void letResidentsPlay(const EventRun& run) {
   const EventKind& kind = run.kind();
-  const int played = run.record().value("hours", 0), hours = hoursBegun(run);
-  if (!kind.hasRanking() || hours <= played) return;
-  run.editRecord()["hours"] = hours;
+  const Hours hours{.first = run.record().value("hours", 0), .end = hoursBegun(run)};
+  if (!kind.hasRanking() || hours.end <= hours.first) return;
+  run.editRecord()["hours"] = hours.end;
 
-  std::mt19937 dice(seedFor(run, played));
+  std::mt19937 dice(seedFor(run, hours.first));
   const std::vector<Player*> all = residents(run.server());  // from the weakest to the strongest
   for (std::size_t i = 0; i < all.size(); ++i) {
     const Player& resident = *all[i];
     if (kind.byGuild && guildIdOf(resident) == 0) continue;
 
     const int pointsPerWin = kind.residentWin(run, resident);
-    const double winChance = 0.05 + 0.6 * i / all.size();  // stronger residents win more often
-    Json& standing = run.editStanding(resident);
-    for (int hour = played; hour < hours; ++hour) {
-      const int wins = winsIn(hour, winChance, dice);
-      const int luck = 70 + dice() % 60;  // varies the points, in per cent
-      addTo(standing, EVENT_WINS, wins);
-      addTo(standing, EVENT_POINTS, wins * pointsPerWin * luck / 100);
-    }
+    const double winChance = LOWEST_CHANCE + CHANCE_RANGE * i / all.size();
+    addVictories(run.editStanding(resident), hours, winChance, pointsPerWin, dice);
   }
 }
 

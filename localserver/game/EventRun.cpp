@@ -133,9 +133,10 @@ std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind)
   server.data.renew();
   for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
     const pugi::xml_node row = each.node();
-    // Both the schedule and the run must allow it, because the run keeps the end that was scheduled
-    // when it began.
-    if (isNearEnd(periodOf(row).end)) continue;
+    const bool isNearScheduledEnd = isNearEnd(periodOf(row).end);
+    if (isNearScheduledEnd) continue;
+
+    // The run can have another end, because it keeps the one that was scheduled when it began.
     const auto run = prepareRun(server, kind, row);
     if (!run || !run->canBeEntered()) continue;
 

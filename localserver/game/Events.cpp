@@ -69,7 +69,19 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
            byGuild ? guildRows(session.server, places) : playerRows(session.server, places)}};
 }
 
-// Enters the current event of a type. Charges the fee only when the player first enters a run.
+// Charges the fee when the player first enters the run. Returns the fee for the reply, or an empty
+// object if nothing was charged.
+Json payFee(const EventRun& run, Player& player) {
+  const std::optional<Item> fee = run.fee();
+  const bool hasPaid = run.standingOf(player).at(EVENT_ENTRY_PAID);
+  const bool isDue = fee && !hasPaid;
+  if (isDue) pay(player, *fee, ErrorCode::ENTRY_FEE);
+
+  run.editStanding(player)[EVENT_ENTRY_PAID] = true;
+  return isDue ? fee->toJson() : Json::object();
+}
+
+// Enters the current event of a type.
 Json enter(Session& session, const ServerObject& request) {
   session.queuedAt.reset();  // the client leaves the queue without telling the server
   Player& player = *session.player;
@@ -78,16 +90,9 @@ Json enter(Session& session, const ServerObject& request) {
   if (!run) throw Refusal{kind.closed};
   if (kind.byGuild) Guild::require(session);
 
-  Json reply = {{EVENT_TYPE, kind.type}};
-  const std::optional<Item> fee = run->fee();
-  const bool hasPaid = run->standingOf(player).at(EVENT_ENTRY_PAID);
-  if (fee && !hasPaid) {
-    pay(player, *fee, ErrorCode::ENTRY_FEE);
-    reply.update(fee->toJson());
-  }
-  run->editStanding(player)[EVENT_ENTRY_PAID] = true;
+  Json reply = payFee(*run, player);
+  reply[EVENT_TYPE] = kind.type;
   player.state()[ENTERED][kind.link] = run->key();
-
   reply.update(kind.enter(session, *run, request));
   return reply;
 }

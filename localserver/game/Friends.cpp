@@ -155,18 +155,24 @@ int unclaimedGifts(const Server& server, const Player& player) {
   return giftsOf(server, player).value(FRIEND_GIFT_COUNT, 0);
 }
 
+void addUnclaimedGift(Server& server, const Player& recipient) {
+  const int count = unclaimedGifts(server, recipient) + 1;
+  server.accounts.shelf(GIFTS).edit(recipient.id)[FRIEND_GIFT_COUNT] = std::min(count, MAX_GIFTS);
+}
+
 // Returns false if the recipient has already received a gift from this player today. The date is
 // kept when a friendship ends, so that players can't send another gift by becoming friends again.
 bool giveGift(Server& server, const Player& giver, const Player& recipient) {
-  Shelf& shelf = server.accounts.shelf(GIFTS);
-  Json& lastDate =
-      shelf.edit(giver.id)[std::to_string(recipient.id)];  // null before the first gift
+  // The giver's record also contains the date of their last gift to each friend, by the friend's
+  // id.
+  Json& record = server.accounts.shelf(GIFTS).edit(giver.id);
+  Json& lastDate = record[std::to_string(recipient.id)];  // null before the first gift
   const bool gaveToday = lastDate.is_string() && lastDate.get<std::string>().starts_with(today());
   if (gaveToday) return false;
 
   lastDate = dateText(Loop::wallClock());
-  const int count = unclaimedGifts(server, recipient) + 1;
-  shelf.edit(recipient.id)[FRIEND_GIFT_COUNT] = std::min(count, MAX_GIFTS);
+  addUnclaimedGift(server, recipient);
+  // Residents return the gift later. See returnGifts().
   if (isResident(recipient)) GIVERS.add(server, recipient, giver.id);
   return true;
 }

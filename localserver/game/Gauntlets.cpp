@@ -145,7 +145,7 @@ Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
   const auto averageOf = [&](std::string_view key) {
     double sum = 0;
     for (const Fighter& pet : team) sum += pet.record.at(key).get<int>();
-    return sum / team.size();
+    return sum / team.size();  // fightersOf() never returns an empty team
   };
   const pugi::xml_node event = run.definition();
   const double levelFactor = event.attribute("bossLevelMult").as_double();
@@ -166,27 +166,32 @@ std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
   return team;
 }
 
+// Returns the player's saved team. Throws a Refusal if it isn't full.
+Lineup fullTeam(const EventRun& run, const Player& player) {
+  const Lineup team = lineupOf(run.server(), player, rulesOf(run).attackTeam, sizeOf(run));
+  if (std::ssize(team.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  return team;
+}
+
 // Starts a fight against the offered opponent, which costs tickets and uses up the offer.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   const Json offer = run.standingOf(player).value(OFFER, Json());
   if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  const int cost = price(run);
-  // Throws a Refusal if there are too few. A Refusal undoes everything that the request has
-  // changed.
-  const Json tickets = spendTickets(run, player, cost);
-  const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
-  if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
 
+  const int cost = price(run);
+  const Json ticketsLeft = spendTickets(run, player, cost);
+  const Lineup own = fullTeam(run, player);  // a Refusal also returns the tickets
   run.editStanding(player).erase(OFFER);
-  const auto undo = [offer, cost](const EventRun& storedRun, Player& payer) {
+
+  const auto onCancelled = [offer, cost](const EventRun& storedRun, Player& payer) {
     storedRun.editStanding(payer)[OFFER] = offer;
     refundTickets(storedRun, payer, cost);
   };
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
-            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), undo);
-  return tickets;
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), onCancelled);
+  return ticketsLeft;
 }
 
 // Counts as a defeat and costs tickets, like a fight.

@@ -59,6 +59,14 @@ Json listGuilds(Session& session, const ServerObject& request) {
   return listOf(guilds | std::views::drop(page * PAGE_SIZE) | std::views::take(PAGE_SIZE));
 }
 
+// True if the guild accepts players in the way that a search asks for.
+bool recruitsAs(const Guild& guild, int wanted) {
+  enum { OPEN, BY_APPLICATION, ALL };               // the choices in the search
+  const bool isOpen = guild.view().at(GUILD_OPEN);  // players can join without an application
+  if (wanted == ALL) return true;
+  return wanted == OPEN ? isOpen : !isOpen;
+}
+
 // True if the guild meets the criteria of an advanced search.
 bool meetsCriteria(const Guild& guild, const ServerObject& request) {
   const std::vector<int> members = request.getIntegers(GUILD_MEMBERSOBJ);  // minimum and maximum
@@ -67,12 +75,7 @@ bool meetsCriteria(const Guild& guild, const ServerObject& request) {
 
   const Json& record = guild.view();
   const bool fitsLevel = record.at(GUILD_HALL_LEVEL) >= request.getInteger(GUILD_HALL_LEVEL);
-
-  // An open guild accepts players without an application.
-  enum { OPEN, BY_APPLICATION, ALL };
-  const int wanted = request.getInteger(GUILD_OPEN);
-  const bool wantsOpen = wanted == OPEN, isOpen = record.at(GUILD_OPEN);
-  const bool fitsRecruitment = wanted == ALL || isOpen == wantsOpen;
+  const bool fitsRecruitment = recruitsAs(guild, request.getInteger(GUILD_OPEN));
 
   const std::string location = request.getString(GUILD_LOCATION);
   const bool fitsLocation = location.empty() || record.at(GUILD_LOCATION) == location;

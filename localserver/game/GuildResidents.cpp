@@ -38,24 +38,35 @@ Player& accountNamed(Server& server, const std::string& name) {
   throw std::runtime_error("there is no resident " + name);
 }
 
-// Creates one of the guilds in guilds.json, which describes the format.
+// A member of one of the guilds in guilds.json, which describes the format.
+struct PlannedMember {
+  explicit PlannedMember(const Json& entry)
+      : name(entry.at(0)), rank(entry.at(1)), donated(entry.at(2)) {}
+
+  std::string name;
+  Rank rank;
+  int donated;
+};
+
+// Creates one of the guilds in guilds.json.
 void addGuild(Server& server, const Json& plan) {
   const Json& members = plan.at("members");
-  Player& leader = accountNamed(server, members[0][0]);
-  const Guild guild = Guild::found(server, leader, plan.at("state"));
+  const PlannedMember leader(members.at(0));
+  const Guild guild = Guild::found(server, accountNamed(server, leader.name), plan.at("state"));
   guild.state()[GUILD_ANNOUNCEMENTS_POST_DATE] = Loop::wallClock();
 
   for (const Json& entry : members) {
-    Player& member = accountNamed(server, entry[0]);
-    const Rank rank = entry[1];
-    const int donated = entry[2];
-    if (rank != LEADER) guild.admit(member, rank);
-    guild.addDonated(member, donated);
+    const PlannedMember planned(entry);
+    Player& member = accountNamed(server, planned.name);
+    if (planned.rank != LEADER) guild.admit(member, planned.rank);
+    guild.addDonated(member, planned.donated);
   }
   for (const std::string name : plan.value("applicants", Json::array()))
     guild.addApplicant(accountNamed(server, name));
-  for (const Json& line : plan.at("chat"))
-    sayToGuild(server, accountNamed(server, line[0]), line[1]);
+  for (const Json& line : plan.at("chat")) {
+    const std::string speaker = line.at(0), text = line.at(1);
+    sayToGuild(server, accountNamed(server, speaker), text);
+  }
 }
 
 void addStartingGuilds(Server& server) {
@@ -181,8 +192,9 @@ void moveToGuild(Server& server, Player& player, const Guild& guild, Rank rank) 
     guild.admit(player, rank);
     guild.pushChange();
   });
-  // change() doesn't report a rejection.
-  if (guild.rankOf(player) != rank) throw std::runtime_error("the request was rejected");
+  // change() doesn't report a rejection, so check whether the player has joined.
+  const bool hasJoined = guild.rankOf(player) == rank;
+  if (!hasJoined) throw std::runtime_error("the request was rejected");
 }
 
 // guild PLAYER none|GUILD [RANK]: moves the player to that guild, even if its rules forbid it. With
@@ -190,8 +202,8 @@ void moveToGuild(Server& server, Player& player, const Guild& guild, Rank rank) 
 void placeInGuild(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto name = readWord<std::string>(words);
-  int rank = RECRUIT;
-  words >> rank;  // doesn't change the rank if the command has no RANK
+  const bool namesRank = !(words >> std::ws).eof();
+  const int rank = namesRank ? readWord<int>(words) : RECRUIT;
   if (rank < LEADER || rank > RECRUIT) throw std::runtime_error("there is no such rank");
 
   if (name != "none") {

@@ -1,5 +1,8 @@
 // The two stores of a guild's headquarters. Each player has their own stock, which depends on the
 // levels of the buildings.
+
+#include <ranges>
+
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Headquarters.h"
 #include "localserver/game/Holdings.h"
@@ -95,7 +98,8 @@ Json newStock(const Patron& patron, int store) {
 
   // If there weren't enough of them, use any goods for the remaining slots.
   const int slotsNow = slotsAt(buildingBook(patron.server, store), level);
-  for (auto& [slotsThen, goods] : unlocked) fillSlots(patron, stock, slotsNow, goods);
+  for (Goods& remainingGoods : unlocked | std::views::values)
+    fillSlots(patron, stock, slotsNow, remainingGoods);
   return stock;
 }
 
@@ -132,30 +136,32 @@ Json getStock(Session& session, const ServerObject& request) {
   return withDiamonds(patron.player, todaysStock(patron, store));
 }
 
-// Replaces today's stock for a fee.
-Json restock(Session& session, const ServerObject& request) {
-  const Patron patron = Patron::require(session);
-  const int store = request.getInteger(GUILD_BUILDING_TYPE);
-  // Don't charge for a refresh if the store restocked at midnight and the player hasn't seen the
-  // new stock yet.
-  const bool hasSeenStock = isOfToday(latestStock(patron, store));
-  if (!hasSeenStock) return withDiamonds(patron.player, todaysStock(patron, store));
-
+// Replaces today's stock for a fee. Throws a Refusal if `knownCount`, the number of refreshes that
+// the client knows, is wrong.
+void buyNewStock(const Patron& patron, int store, int knownCount) {
   Json& stock = todaysStock(patron, store);
   const int count = stock.at(GUILD_STORE_REFRESH_COUNT);
-  if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
-    throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  if (knownCount != count) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   const int fee = FIRST_FEE << std::min(count, DOUBLINGS);  // doubles with each refresh
   pay(patron.player, {CURRENCY, CREDITS, fee});
 
   stock[GUILD_STORE_REFRESH_COUNT] = count + 1;
   stock[GUILD_STORE_ITEMS] = newStock(patron, store);
-  return withDiamonds(patron.player, stock);
+}
+
+// Refreshes the stock. This is free if the player hasn't seen today's stock yet, because
+// todaysStock() then restocks the store anyway.
+Json restock(Session& session, const ServerObject& request) {
+  const Patron patron = Patron::require(session);
+  const int store = request.getInteger(GUILD_BUILDING_TYPE);
+  const bool hasSeenStock = isOfToday(latestStock(patron, store));
+  if (hasSeenStock) buyNewStock(patron, store, request.getInteger(GUILD_STORE_REFRESH_COUNT));
+  return withDiamonds(patron.player, todaysStock(patron, store));
 }
 
 // Returns the item or price that the client has seen in an offer. Throws a Refusal if the offer
-// says something else now.
-Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
+// has changed since then.
+Item requireUnchanged(const Json& offer, const ServerObject& request, std::string_view key) {
   const ServerObject& seen = request.getObject(key);
   const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));
 
@@ -181,15 +187,16 @@ Json buy(Session& session, const ServerObject& request) {
   Player& player = patron.player;
   const int store = request.getInteger(GUILD_BUILDING_TYPE);
   Json& offer = offerInSlot(patron, store, request.getInteger(GUILD_STORE_ITEM_SLOT_ID));
-  const Item item = agreed(offer, request, ITEM_DATA);
-  const Item price = agreed(offer, request, BUNDLE_PRICE);
+  const Item item = requireUnchanged(offer, request, ITEM_DATA);
+  const Item price = requireUnchanged(offer, request, BUNDLE_PRICE);
   if (offer.at(GUILD_STORE_ITEM_SOLD_OUT))
     throw Refusal{ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED};
 
   pay(player, price);
   offer[GUILD_STORE_ITEM_SOLD_OUT] = true;
   Json reply = offer;
-  reply[ITEM_DATA] = giveRewards(session.server, player, std::vector{item}).at(0);
+  const Json given = giveRewards(session.server, player, std::vector{item});
+  reply[ITEM_DATA] = given.at(0);  // the stores sell only goods that give a single entry
   reportDeed(player, {.kind = Deed::USE_BUILDING, .building = store});
 
   reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);

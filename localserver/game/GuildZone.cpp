@@ -268,6 +268,7 @@ void Raid::abandon() {
 void Raid::pay(const Json& raid, Json& fighter) {
   const int points = fighter.at("points");
   const int paidPoints = fighter.value("paidFor", 0);
+  // strike() resets "paid" if the player earns more points, but not "paidFor".
   fighter["paid"] = true;
   fighter["paidFor"] = points;
 
@@ -276,15 +277,19 @@ void Raid::pay(const Json& raid, Json& fighter) {
   if (items.empty()) return;
 
   const std::string boss = terms.attribute("name").value();
-  const bool hasFallen = raid.at("health") == 0;
-  const std::string outcome = hasFallen ? " has fallen to your guild!" : " still stands.";
   const std::string reward = paidPoints > 0 ? "rest of the reward" : "reward";
-  sendMail(server, playerWithId(server, fighter.at("id")),
-           {.sender = "The Sunken Court",
-            .subject = (hasFallen ? "Victory: " : "Your share: ") + boss,
-            .text = boss + outcome + " Here is the " + reward + " for your " +
-                    std::to_string(points) + " points.",
-            .items = items});
+  const std::string reason =
+      " Here is the " + reward + " for your " + std::to_string(points) + " points.";
+  const bool hasFallen = raid.at("health") == 0;
+  Letter letter{.sender = "The Sunken Court", .items = items};
+  if (hasFallen) {
+    letter.subject = "Victory: " + boss;
+    letter.text = boss + " has fallen to your guild!" + reason;
+  } else {
+    letter.subject = "Your share: " + boss;
+    letter.text = boss + " still stands." + reason;
+  }
+  sendMail(server, playerWithId(server, fighter.at("id")), letter);
 }
 
 Json Raid::describeFor(const Player& player) const {
@@ -345,6 +350,12 @@ void Well::discover() {
   tellMembers(*this);
 }
 
+// Stores that there was loot at this time. Its value depends on the health.
+void addLoot(Json& hours, std::int64_t time, int health) {
+  hours.push_back({{"time", time}, {"health", health}});
+  if (hours.size() > Well::HOURS_KEPT) hours.erase(0);
+}
+
 // Produces loot and takes away health for each full hour since the last call.
 void Well::passHours() {
   const std::int64_t lastHour = view().at("lastHour"), thisHour = startOfHour();
@@ -357,8 +368,7 @@ void Well::passHours() {
   Json& hours = state().at("hours");
   for (std::int64_t time = lastHour + hour; time <= thisHour; time += hour) {
     if (health <= 0 && !yieldsWithoutHealth) break;  // nothing changes any more
-    if (rewardFor(rules(), health)) hours.push_back({{"time", time}, {"health", health}});
-    if (hours.size() > HOURS_KEPT) hours.erase(0);
+    if (rewardFor(rules(), health)) addLoot(hours, time, health);
     health = std::max(health - healthPerHour, 0);
   }
 

@@ -69,6 +69,11 @@ void appointLeader(const Guild& guild) {
   guild.setRank(heir, LEADER);
 }
 
+// Returns false if the list doesn't contain the id.
+bool removeId(Json& list, int id) {
+  return std::erase(list.get_ref<Json::array_t&>(), Json(id)) > 0;
+}
+
 const Hooks hooks{{.record = addGuildToRecord}, {.start = completeGuilds, .order = -20}};
 
 }  // namespace
@@ -220,7 +225,9 @@ bool Guild::dismiss(Player& member) const {
   member.state().erase(OWN_GUILD);
 
   const bool isEmpty = size() == 0;
-  if (!isEmpty && rankOf(leader()) != LEADER) appointLeader(*this);
+  // If the leader has left, leader() returns the member with the highest remaining rank.
+  const bool needsLeader = !isEmpty && rankOf(leader()) != LEADER;
+  if (needsLeader) appointLeader(*this);
   runHooks(&GuildHook::left, *server_, *this, member);
 
   if (isEmpty) {
@@ -241,12 +248,10 @@ void Guild::addApplicant(Player& player) const {
 }
 
 void Guild::dropApplicant(Player& player) const {
-  const auto dropped =
-      std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id));
-  if (dropped == 0) return;
+  const bool hadApplied = removeId(state().at(APPLICANTS), player.id);
+  if (!hadApplied) return;
 
-  if (player.state().contains(APPLIED_TO))
-    std::erase(player.state().at(APPLIED_TO).get_ref<Json::array_t&>(), Json(id_));
+  if (player.state().contains(APPLIED_TO)) removeId(player.state().at(APPLIED_TO), id_);
   tellRecruiters();
 }
 

@@ -239,18 +239,16 @@ int runningStatus(const Player& player, bool hasJustStarted) {
 // for it and the player has unlocked guilds.
 Json startOrCheckStoryGuild(Session& session, const ServerObject& request) {
   using Status = GuildStoryGuildStatus;
-  const Player& player = *session.player;
-  Json& state = session.player->state();
-  const bool isNew = !state.contains(STORY_ENDS);
-  if (isNew) {
-    const bool canStart = request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
-    if (!canStart) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
-    state[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
-  }
+  Player& player = *session.player;
+  const bool wasStarted = player.state().contains(STORY_ENDS);
+  const bool startsNow =
+      !wasStarted && request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
+  if (startsNow) player.state()[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
 
+  if (!wasStarted && !startsNow) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
   if (storyTimeLeft(player) <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
-  return {{GUILD_STORY_STATUS, runningStatus(player, isNew)},
-          {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
+  return {{GUILD_STORY_STATUS, runningStatus(player, startsNow)},
+          {GUILD_STORY_EXPIRATION_DATE, player.state().at(STORY_ENDS)}};
 }
 
 Json markWarningRead(Session& session, const ServerObject&) {

@@ -80,6 +80,22 @@ void refillIfDue(const Server& server, Player& player, const Item& item) {
     if (kind->amountKey == counterOf(item.type, item.id)) refill(server, player, *kind);
 }
 
+// The player's points of one kind, and the time when they get the next one.
+struct Points {
+  int amount;
+  double nextAt;
+};
+
+// Adds the points that are due at the time `now`.
+void addDuePoints(Points& points, int maximum, double interval, double now) {
+  while (points.amount < maximum && points.nextAt <= now) {
+    ++points.amount;
+    points.nextAt += interval;
+  }
+  // At the maximum, the interval starts only when a point is spent.
+  if (points.amount >= maximum) points.nextAt = now + interval;
+}
+
 // Returns the battle points that a level requires, with the same formula as clients.
 double pointsForLevel(double level) {
   return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
@@ -137,6 +153,7 @@ Item::Item(const pugi::xml_node& element)
 
 Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
 
+// Adds an empty stack to the inventory if the player has never had this item.
 int countOf(Player& player, int type, int id) { return editAmount(player, type, id).get<int>(); }
 
 Json petRecord(const Server& server, int id, int skin) {
@@ -199,20 +216,17 @@ Json refill(const Server& server, Player& player, const Refill& kind) {
   const double now = Loop::wallClock();
 
   // The next point is at most one interval away, even if the clock was set back.
-  const Json nextPoints = player.state().value(NEXT_POINTS, Json::object());
-  double nextPoint = std::min(nextPoints.value(kind.amountKey, now + interval), now + interval);
-  int amount = player.state().at(kind.amountKey);
-  while (amount < maximum && nextPoint <= now) {
-    ++amount;
-    nextPoint += interval;
-  }
-  // At the maximum, the interval starts only when a point is spent.
-  if (amount >= maximum) nextPoint = now + interval;
+  const double latest = now + interval;
+  const Json storedTimes = player.state().value(NEXT_POINTS, Json::object());
+  const double nextAt = std::min(storedTimes.value(kind.amountKey, latest), latest);
+  Points points{.amount = player.state().at(kind.amountKey), .nextAt = nextAt};
+  addDuePoints(points, maximum, interval, now);
 
-  player.state()[kind.amountKey] = amount;
-  player.state()[NEXT_POINTS][kind.amountKey] = nextPoint;
+  player.state()[kind.amountKey] = points.amount;
+  player.state()[NEXT_POINTS][kind.amountKey] = points.nextAt;
   // The client's clock counts from a negative number up to 0, when the next point is available.
-  return {{kind.amountKey, amount}, {kind.clockKey, now - nextPoint}};
+  const double clientClock = now - points.nextAt;
+  return {{kind.amountKey, points.amount}, {kind.clockKey, clientClock}};
 }
 
 Json spend(const Server& server, Player& player, const Refill& kind, int count) {

@@ -51,16 +51,20 @@ Json payFee(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
+// Throws a Refusal if the player has paid too little in advance for inserting this gem.
+void requireFee(const Server& server, const Player& player, const pugi::xml_node& gem) {
+  const int fee = gradeOf(server, gem).attribute("stoneGold").as_int();
+  const int paid = player.state().value(FEES, 0);
+  if (paid < fee) throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+}
+
 // Takes a gem for a socket of this kind from the player. Returns its entry for the reply.
 Json useGem(Session& session, int id, const std::string& socket) {
   Player& player = *session.player;
   const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
   const bool fits = std::ranges::count(XMLReader::texts(gem, "subtypes"), socket) > 0;
   if (!fits) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
-
-  const int fee = gradeOf(session.server, gem).attribute("stoneGold").as_int();
-  const int paid = player.state().value(FEES, 0);  // already charged by payFee()
-  if (paid < fee) throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+  requireFee(session.server, player, gem);
 
   const Item used(GEM, id, 1);
   pay(player, used, ErrorCode::INVALID_GEM_COUNT);
@@ -81,8 +85,9 @@ Json setGem(Session& session, const ServerObject& request) {
   Json reply = Json::object();
   const bool needsGem = id != NO_GEM && gems[slot] != id;
   if (needsGem) reply = useGem(session, id, sockets[slot]);
-  player.state().erase(FEES);  // so that the fee for this gem isn't returned
   gems[slot] = id;
+  // The fee has been used. If it stayed here, returnFee() would refund it.
+  player.state().erase(FEES);
 
   reply[EQUIPMENT_UID] = piece[EQUIPMENT_UID];
   reply[EQUIPMENT_GEMS] = gems;
@@ -105,6 +110,19 @@ int upgradeValue(const Server& server, const Json& piece, const pugi::xml_node& 
                     variable(server, "equipmentUpgradeValueMax"));
 }
 
+// Destroys pieces of equipment. Returns the quality that they add to the piece `target`.
+int sacrifice(const Server& server, Player& player, const std::vector<int>& uids, int target) {
+  const pugi::xml_node definition = definitionOf(server, pieceOf(player, target));
+  int increase = 0;
+  for (int uid : uids) {
+    if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
+    // If the list contains a piece twice, pieceOf() throws a Refusal for the second one.
+    increase += upgradeValue(server, pieceOf(player, uid), definition);
+    destroyPiece(player, uid);
+  }
+  return increase;
+}
+
 // Improves a piece of equipment by sacrificing others.
 Json upgrade(Session& session, const ServerObject& request) {
   Player& player = *session.player;
@@ -116,12 +134,7 @@ Json upgrade(Session& session, const ServerObject& request) {
   const std::vector<int> sacrifices = request.getIntegers(EQUIPMENT_UIDS);
   if (sacrifices.empty()) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 
-  int increase = 0;
-  for (int uid : sacrifices) {
-    if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
-    increase += upgradeValue(session.server, pieceOf(player, uid), definition);
-    destroyPiece(player, uid);  // so that pieceOf() throws if the request lists a piece twice
-  }
+  const int increase = sacrifice(session.server, player, sacrifices, target);
   // If the player has too little gold, the Refusal restores the sacrificed pieces.
   payGold(player, increase * variable(session.server, "upgradeCost"));
 
@@ -136,6 +149,18 @@ Json upgrade(Session& session, const ServerObject& request) {
 
 // Badges, which are called shards in messages
 
+bool isFullyFused(const Json& pet, const pugi::xml_node& definition) {
+  const int nextFusion = pet.at(PET_FUSION).get<int>() + 1;
+  return withId(definition.child("fusions"), nextFusion).empty();
+}
+
+// Turns this many badges of a kind of pet into fusion dust.
+void grindBadges(const Server& server, Player& player, const pugi::xml_node& pet, int badges) {
+  pay(player, {SHARD, pet.attribute("id").as_int(), badges}, ErrorCode::INSUFFICIENT_SHARDS);
+  const double dustPerBadge = gradeOf(server, pet).attribute("fusionDust").as_double();
+  give(server, player, Item(CURRENCY, FUSION_DUST, toInt(badges * dustPerBadge)));
+}
+
 // Turns the badges of fully fused pets into fusion dust.
 Json grind(Session& session, const ServerObject&) {
   Player& player = *session.player;
@@ -145,15 +170,10 @@ Json grind(Session& session, const ServerObject&) {
     const int id = pet.at(PET_ID);
     const pugi::xml_node definition = findPet(session.server, id);
     if (!definition) continue;
-    const int nextFusion = pet.at(PET_FUSION).get<int>() + 1;
-    const bool isFullyFused = !withId(definition.child("fusions"), nextFusion);
     const int badges = countOf(player, SHARD, id);
-    if (!isFullyFused || badges == 0) continue;
+    if (badges == 0 || !isFullyFused(pet, definition)) continue;
 
-    pay(player, {SHARD, id, badges}, ErrorCode::INSUFFICIENT_SHARDS);
-    const pugi::xml_node grade = gradeOf(session.server, definition);
-    const double dust = badges * grade.attribute("fusionDust").as_double();
-    give(session.server, player, Item(CURRENCY, FUSION_DUST, toInt(dust)));
+    grindBadges(session.server, player, definition, badges);
     ground.push_back(id);
   }
   return {{CHARACTER_FUSION_DUST, countOf(player, CURRENCY, FUSION_DUST)},

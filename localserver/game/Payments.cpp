@@ -106,20 +106,24 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
+// Delivers an offer without a payment. The client receives it like the delivery of a web payment.
+void deliverForFree(Session& session, int offerId) {
+  Player& player = *session.player;
+  const Offer offer = findOffer(session.server, player, offerId);
+  if (!offer.costsMoney() || !mayBuy(session.server, player, offer))
+    throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+
+  Json delivery = deliver(session.server, player, offer);
+  delivery.update(verdict(CREDITED));
+  session.push(ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, delivery);
+}
+
 // Called before the player pays. Usually, the platform's store then takes the payment, and the
 // client requests the delivery with the receipt. The local platform has no store, so purchases are
 // free and delivered immediately.
 Json startPurchase(Session& session, const ServerObject& request) {
-  Player& player = *session.player;
-  const bool hasStore = player.state().at("_platform") != AppInfo::PLATFORM_LOCAL;
-  if (hasStore) return Json::object();
-
-  const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
-  if (!offer.costsMoney() || !mayBuy(session.server, player, offer))
-    throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
-  Json delivery = deliver(session.server, player, offer);
-  delivery.update(verdict(CREDITED));
-  session.push(ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, delivery);
+  const bool hasStore = session.player->state().at("_platform") != AppInfo::PLATFORM_LOCAL;
+  if (!hasStore) deliverForFree(session, request.getInteger(BUNDLE_ID));
   return Json::object();
 }
 

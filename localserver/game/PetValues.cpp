@@ -78,21 +78,23 @@ bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
   return matches("type") && matches("rarity");
 }
 
-// True if the player has had enough pets of the kind, level and so on that a <rank> of a collection
-// requires.
+// True if this pet counts towards a <rank> of a collection. `collection` contains the highest
+// level, training and fusion that the player has reached with each pet, by pet id.
+bool countsFor(const pugi::xml_node& rank, const pugi::xml_node& pet, const Json& collection) {
+  if (!passes(pet, rank)) return false;
+
+  const unsigned id = pet.attribute("id").as_uint();
+  return numberAt(collection.at(PET_LEVELS), id) >= rank.attribute("level").as_int(1) &&
+         numberAt(collection.at(PET_TRAINING), id) >= rank.attribute("training").as_int() &&
+         numberAt(collection.at(PET_FUSIONS), id) >= rank.attribute("fusion").as_int();
+}
+
+// True if enough of the player's pets count towards a <rank> of a collection.
 bool hasReached(const Server& server, const Player& player, const pugi::xml_node& rank) {
-  const Json& best = player.state().at(PET_COLLECTION);  // lists that are indexed by pet id
+  const Json& collection = player.state().at(PET_COLLECTION);
   int count = 0;
-  for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
-    const auto reaches = [&](std::string_view list, int needed) {
-      return numberAt(best.at(list), pet.attribute("id").as_uint()) >= needed;
-    };
-    const bool counts = passes(pet, rank) &&
-                        reaches(PET_LEVELS, rank.attribute("level").as_int(1)) &&
-                        reaches(PET_TRAINING, rank.attribute("training").as_int()) &&
-                        reaches(PET_FUSIONS, rank.attribute("fusion").as_int());
-    if (counts) ++count;
-  }
+  for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
+    if (countsFor(rank, pet, collection)) ++count;
   return count >= rank.attribute("count").as_int();
 }
 

@@ -88,19 +88,25 @@ bool isObjective(const pugi::xml_node& record, std::span<const Goal> goals, Deed
       goals, [&](const Goal& goal) { return goal.kind == kind && isAbout(record, goal); });
 }
 
+// True if the deed is about the bundle that the record requires, if any.
+bool fitsBundle(const pugi::xml_node& record, const Deed& deed) {
+  const int wanted = record.attribute("bundleID").as_int();
+  if (wanted != 0) return wanted == deed.bundle;
+
+  // Records about purchases without a bundle id are about summoning pets.
+  const bool isPurchase = deed.kind == Deed::BUY_BUNDLE;
+  return !isPurchase || deed.summon;
+}
+
 // True if the deed happened in the zone, with the pet and so on that the record requires.
 bool meetsConditions(const pugi::xml_node& record, const Deed& deed) {
   const auto matches = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
     return wanted == 0 || wanted == value;
   };
-  // Without a bundle id, the record is about summoning pets, so the bundle must be able to contain
-  // one.
-  const bool needsSummon = deed.kind == Deed::BUY_BUNDLE && !record.attribute("bundleID").as_int();
-  if (needsSummon && !deed.summon) return false;
   return matches("zoneID", deed.zone) && matches("nodeID", deed.node) &&
          matches("petID", deed.pet) && matches("buildingID", deed.building) &&
-         matches("bundleID", deed.bundle) && fitsDifficulty(record, deed);
+         fitsBundle(record, deed) && fitsDifficulty(record, deed);
 }
 
 // Returns the progress of a job or achievement after these deeds.
@@ -129,11 +135,12 @@ int progressAfter(const Server& server, const Player& player, const Json& active
   return advanced(active.at(JOB_PROGRESS), job, jobGoals, deeds);
 }
 
-// Updates the player's active jobs. The daily task that counts the others comes after them in the
-// list, so it sees their new progress.
+// Updates the player's active jobs.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;
+  // The daily task that counts the others comes after them in this list, so that it sees their new
+  // progress. See renewTasks().
   for (Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
     const int before = active.at(JOB_PROGRESS);
     const int needed = findJob(server, active.at(JOB_ID)).attribute("count").as_int();

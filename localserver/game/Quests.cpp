@@ -129,7 +129,19 @@ std::vector<int> possibleTasks(const Server& server, const Player& player) {
   return tasks;
 }
 
-// Replaces the daily tasks. The selection changes every day.
+// Returns up to `count` of the daily tasks that the player can do. Each day, the selection starts
+// one task later, and continues at the beginning of the list.
+std::vector<int> tasksForToday(const Server& server, const Player& player, std::size_t count) {
+  std::vector<int> tasks = possibleTasks(server, player);
+  if (tasks.empty()) return tasks;
+
+  const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
+  std::ranges::rotate(tasks, tasks.begin() + day % tasks.size());
+  tasks.resize(std::min(count, tasks.size()));
+  return tasks;
+}
+
+// Replaces the daily tasks.
 void renewTasks(const Server& server, Player& player) {
   endTasks(server, player);
   player.state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
@@ -137,18 +149,18 @@ void renewTasks(const Server& server, Player& player) {
   // One of the daily tasks is to complete all others. Its "count" says how many others there are.
   const int completeAll = variable(server, "completeAllTasksJobID");
   constexpr unsigned USUAL_COUNT = 7;
-  const std::size_t wanted = findJob(server, completeAll).attribute("count").as_uint(USUAL_COUNT);
+  const unsigned count = findJob(server, completeAll).attribute("count").as_uint(USUAL_COUNT);
+  for (int task : tasksForToday(server, player, count)) begin(server, player, task);
 
-  const std::vector<int> tasks = possibleTasks(server, player);
-  const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
-  for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
-    begin(server, player, tasks[(day + i) % tasks.size()]);
-  // advanceJobs() needs the task that counts the others after them.
+  // Begin this task last, because advanceJobs() updates the jobs in the order of the list.
   if (isDaily(server, completeAll)) begin(server, player, completeAll);
 }
 
-// Clients show a quest only if its questline has begun. Don't begin the questlines of inactive
-// quests, because players could collect the rewards twice if a questline's id changes.
+// Begins the questlines of all active quests, because clients show a quest only if its questline
+// has begun.
+//
+// Questlines without an active quest must not begin. If a completed questline gets a new id in the
+// data file, the player could otherwise collect its reward again.
 void beginQuestlines(const Server& server, Player& player) {
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
@@ -309,8 +321,8 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
   if (!isActive || !canBePaid) return;
 
   const Json loot = closeJob(server, player, id);
-  // The client announces a job when its reward arrives, unless it already knows that it is
-  // finished.
+  // The client announces a job when its reward arrives, unless it already knows that the job is
+  // finished. So to prevent the notice, first send the new state of all jobs.
   if (notice == JobNotice::none)
     push(player, ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   push(player, ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);

@@ -165,6 +165,17 @@ struct RaidBattle {
   std::string loot;
 };
 
+// Returns what endBattle() needs. `summoning` is the value that joinBattle() has returned.
+RaidBattle recordOf(const Site& site, const pugi::xml_node& battle, int summoning) {
+  return {.guild = site.guild.id(),
+          .site = site.id,
+          .isSpiritWell = site.isSpiritWell(),
+          .summoning = summoning,
+          .damage = battle.attribute("raidDamage").as_int(),
+          .experience = battle.attribute("exp").as_int(),
+          .loot = battle.attribute("loot").value()};
+}
+
 // Counts the damage of a battle, and gives the player their reward for a victory.
 Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
   // The damage counts for the guild in which the player started the battle.
@@ -185,6 +196,7 @@ int joinBattle(const Site& site, const Player& player) {
   return site.isSpiritWell() ? 0 : Raid(site).beginBattle(player);
 }
 
+// Starts a battle in a raid or spirit well. Returns the player's remaining tokens for the reply.
 Json fight(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
@@ -195,24 +207,20 @@ Json fight(Session& session, const ServerObject& request) {
   const int cost = node.attribute("honor").as_int();
   const Json tokens = spend(server, player, TOKENS, cost);
 
-  const RaidBattle battle{.guild = site.guild.id(),
-                          .site = site.id,
-                          .isSpiritWell = site.isSpiritWell(),
-                          .summoning = summoning,
-                          .damage = node.attribute("raidDamage").as_int(),
-                          .experience = node.attribute("exp").as_int(),
-                          .loot = node.attribute("loot").value()};
-
+  const RaidBattle battle = recordOf(site, node, summoning);
+  const auto onEnd = [&server, battle](const BattleEnd& end) {
+    return endBattle(server, battle, end);
+  };
+  const auto returnTokens = [&server, cost](Player& payer) { refund(server, payer, TOKENS, cost); };
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
-  startBattle(
-      server,
-      {.type = BattleType::TYPE_GUILD_RAID,
-       .keys = {{GUILD_ZONE_RAID_ID, site.id},
-                {GUILD_RAID_BATTLE_NODEID, request.getInteger(GUILD_RAID_BATTLE_NODEID)},
-                {GUILD_ZONE_RAID_TIER, site.tier()}},
-       .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, node)}},
-       .onEnd = [&server, battle](const BattleEnd& end) { return endBattle(server, battle, end); },
-       .refund = [&server, cost](Player& player) { refund(server, player, TOKENS, cost); }});
+  const int difficulty = request.getInteger(GUILD_RAID_BATTLE_NODEID);
+  startBattle(server, {.type = BattleType::TYPE_GUILD_RAID,
+                       .keys = {{GUILD_ZONE_RAID_ID, site.id},
+                                {GUILD_RAID_BATTLE_NODEID, difficulty},
+                                {GUILD_ZONE_RAID_TIER, site.tier()}},
+                       .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, node)}},
+                       .onEnd = onEnd,
+                       .refund = returnTokens});
   return tokens;
 }
 
@@ -225,9 +233,11 @@ int difficultyFor(const Site& site, Player& resident) {
     return battle.attribute("level").as_int() <= level &&
            battle.attribute("honor").as_int() <= tokens;
   };
-  // The battles are sorted by difficulty.
+  // Each battle needs a higher level and more tokens than the one before, so the possible ones come
+  // first.
   const int possible = std::ranges::count_if(battlesOf(site), isPossible);
-  return std::max(possible - 1, 0);
+  const int hardest = possible - 1;
+  return std::max(hardest, 0);
 }
 
 // True if a resident should fight at this site now.

@@ -38,10 +38,12 @@ Json newPlayer(Server& server, int id, const Json& changes) {
   const std::string now = dateText(Loop::wallClock());  // such as "2024-05-31 18:00:00"
   player[CHARACTER_CREATE_TIME] = now;
   player[CHARACTER_LAST_LOGIN] = now;
-  // In an account file, "today" means that the player has already claimed today's reward.
-  if (player.at(CHARACTER_DAILY_TIME) == "today") {
+  // Account files contain "today" for players who have already claimed today's reward.
+  const bool hasClaimedReward = player.at(CHARACTER_DAILY_TIME) == "today";
+  if (hasClaimedReward) {
+    const std::string dayOfMonth = now.substr(8, 2);
     player[CHARACTER_DAILY_TIME] = now;
-    player[CHARACTER_DAILY] = std::stoi(now.substr(8, 2));  // the day of the month
+    player[CHARACTER_DAILY] = std::stoi(dayOfMonth);
   }
   return player;
 }
@@ -69,6 +71,8 @@ Json playerRecord(Server& server, Player& player) {
     if (!isPrivate) record.emplace(key, value);
   }
   runHooks(&Hook::record, server, player, record);
+
+  // Change this last, because the record contains the date of the previous login.
   player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   return record;
 }
@@ -102,12 +106,16 @@ int countStars(const Player& player) {
 
 pugi::xml_node starLevelOf(const Server& server, const Player& player) {
   const int stars = countStars(player);
-  pugi::xml_node reached;
+  pugi::xml_node highest;
+  int starsForHighest = 0;
   for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel")) {
     const int needed = level.attribute("minStars").as_int();
-    if (needed <= stars && needed >= reached.attribute("minStars").as_int()) reached = level;
+    const bool isReached = needed <= stars;
+    if (!isReached || needed < starsForHighest) continue;
+    highest = level;
+    starsForHighest = needed;
   }
-  return reached;
+  return highest;
 }
 
 }  // namespace localserver

@@ -105,35 +105,48 @@ std::string unusedName(Server& server, std::string name) {
   return name;
 }
 
-// Returns the state of a new resident. `resident` is the entry at the index `place` of
-// residents.json. Zones, teams and the finished tutorial are copied from the veteran's account.
-Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
-  const int level = resident.at("level"), petLevel = resident.at("petLevel");
+// A resident's pets, and the equipment that they wear.
+struct Team {
+  Json pets = Json::array(), uids = Json::array(), equipment = Json::array();
+};
+
+// Creates the pets of a new resident. `resident` is an entry of residents.json.
+Team teamOf(const Server& server, const Json& resident) {
   std::optional<Gear> gear;
   if (resident.contains("gear")) gear = Gear{resident.at("gear").at(0), resident.at("gear").at(1)};
 
-  Json pets = Json::array(), uids = Json::array(), equipment = Json::array();
+  Team team;
   for (int id : resident.at("team")) {
     if (!findPet(server, id))
       throw std::runtime_error("residents.json names pet " + std::to_string(id) +
                                ", which isn't in PetBook.xml");
-    const int uid = std::ssize(uids) + 1;
-    uids.push_back(uid);
-    pets.push_back(grownPet(server, id, uid, petLevel));
-    if (gear) dress(server, pets.back(), equipment, *gear);
+    const int uid = std::ssize(team.uids) + 1;
+    team.uids.push_back(uid);
+    team.pets.push_back(grownPet(server, id, uid, resident.at("petLevel")));
+    if (gear) dress(server, team.pets.back(), team.equipment, *gear);
   }
+  return team;
+}
 
-  // Use the same pets in all teams.
+// Returns the veteran's saved teams, but with the resident's pets in all of them.
+Json savedTeams(const Json& veteran, const Json& petUids) {
   Json teams = veteran.at(CHARACTER_TEAMS);
-  for (Json& team : teams) team[TEAM_PET_UIDS] = uids;
+  for (Json& team : teams) team[TEAM_PET_UIDS] = petUids;
+  return teams;
+}
 
+// Returns the state of a new resident. `resident` is the entry at the index `place` of
+// residents.json. Zones, teams and the finished tutorial are copied from the veteran's account.
+Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
+  const int level = resident.at("level"), petLevel = resident.at("petLevel");
+  const Team team = teamOf(server, resident);
   return {{RESIDENT, place},
           {CHARACTER_NAME, unusedName(server, resident.at("name"))},
           {CHARACTER_LEVEL, level},
           {CHARACTER_GOLD, 20'000 * level},
-          {CHARACTER_PETS, pets},
-          {CHARACTER_TEAMS, teams},
-          {CHARACTER_EQUIPMENT, equipment},
+          {CHARACTER_PETS, team.pets},
+          {CHARACTER_TEAMS, savedTeams(veteran, team.uids)},
+          {CHARACTER_EQUIPMENT, team.equipment},
           {CHARACTER_ZONES, zonesAt(petLevel, veteran)},
           {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
 }
@@ -195,34 +208,39 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return dice() % oneIn == 0;
 }
 
-// Updates the residents that exist, and the list of their ids. If an earlier start was interrupted
-// after a resident was created, the list may lack them, and they would be created a second time.
+// Updates the residents that exist.
 static void refreshResidents(Server& server) {
   Shelf& residentIds = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {
     if (!isResident(player)) continue;
+    // Residents never log in, but their profiles show when they last did.
     player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
+    // If the server was stopped right after it had created a resident, their id isn't stored yet.
+    // Without it, addResidents() would create them a second time.
     residentIds.edit(player.saved().at(RESIDENT)) = id;
   }
+}
+
+// Creates the resident who is described by the entry at the index `place` of residents.json.
+static void addResident(Server& server, const Json& plan, int place, const Json& veteran) {
+  const auto makeState = [&](int id) {
+    return newPlayer(server, id, stateOf(server, plan, place, veteran));
+  };
+  Player& resident = server.accounts.createWithoutLogin(makeState);
+  server.accounts.shelf(SHELF).edit(place) = resident.id;
+  // These pets were created with their levels, so add those to the resident's collection.
+  for (const Json& pet : resident.saved().at(CHARACTER_PETS)) keepBest(resident, pet);
 }
 
 // Creates the residents that don't exist yet, and updates the others.
 void addResidents(Server& server) {
   refreshResidents(server);
 
-  Shelf& residentIds = server.accounts.shelf(SHELF);
   const Json plans = server.readAccountFile("residents.json");
   const Json veteran = server.readAccountFile("veteran.json").at("state");
   for (int place = 0; place < std::ssize(plans); ++place) {
-    if (residentIds.find(place)) continue;
-
-    const auto makeState = [&](int id) {
-      return newPlayer(server, id, stateOf(server, plans[place], place, veteran));
-    };
-    Player& resident = server.accounts.createWithoutLogin(makeState);
-    residentIds.edit(place) = resident.id;
-    // These pets were created with their levels, so add those to the resident's collection.
-    for (const Json& pet : resident.saved().at(CHARACTER_PETS)) keepBest(resident, pet);
+    const bool exists = server.accounts.shelf(SHELF).find(place) != nullptr;
+    if (!exists) addResident(server, plans[place], place, veteran);
   }
   server.accounts.save();
 }

@@ -27,27 +27,51 @@ pugi::xml_node rewardsOfMonth(const pugi::xml_node& book, int month) {
   return found;
 }
 
-// Gives today's reward. New players receive the rewards of the first week in order. After that,
-// each day of the month has its own reward.
+// The reward for a day of the player's first week or of a month.
+struct DailyReward {
+  enum Period { FIRST_WEEK, MONTH } period;
+  int day;
+  pugi::xml_node items;
+};
+
+// Returns today's reward. New players receive the rewards of the first week in order. After that,
+// each day of the month has its own reward. `date` starts like "2024-05-31".
+DailyReward rewardFor(const Server& server, const Json& player, const std::string& date) {
+  const pugi::xml_node book = server.data.root("DailyBook.xml");
+  // In the first week, this counts the days on which the player has claimed a reward.
+  const int dayOfFirstWeek = player.at(CHARACTER_DAILY).get<int>() + 1;
+  const bool isFirstWeek = player.at(CHARACTER_DAILY_ONE_WEEK) == 0 && dayOfFirstWeek <= WEEK;
+  if (isFirstWeek) {
+    const pugi::xml_node reward = withNumber(book.child("week"), "day", dayOfFirstWeek);
+    return {DailyReward::FIRST_WEEK, dayOfFirstWeek, reward.child("items")};
+  }
+
+  const int month = std::stoi(date.substr(5, 2)), dayOfMonth = std::stoi(date.substr(8, 2));
+  const pugi::xml_node reward = withNumber(rewardsOfMonth(book, month), "day", dayOfMonth);
+  return {DailyReward::MONTH, dayOfMonth, reward.child("items")};
+}
+
+// Gives the player a daily reward. Throws a Refusal if they should wait until an item that isn't in
+// the data files has been corrected.
+Json giveReward(const Server& server, Player& player, const DailyReward& reward) {
+  // The rewards of the first week don't expire, so the player can try again later.
+  if (reward.period == DailyReward::FIRST_WEEK) requireKnown(server, reward.items);
+
+  // The rewards of a month expire every day, so give the items that exist, if there are any.
+  const Json given = giveRewards(server, player, reward.items);
+  if (given.empty()) requireKnown(server, reward.items);
+  return given;
+}
+
+// Gives today's reward, and returns the fields of the reply.
 Json giveDaily(Session& session) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
-  const int month = std::stoi(now.substr(5, 2)), dayOfMonth = std::stoi(now.substr(8, 2));
-  // In the first week, this counts the days on which the player has claimed a reward.
-  const int dayOfFirstWeek = state.at(CHARACTER_DAILY).get<int>() + 1;
-  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && dayOfFirstWeek <= WEEK;
+  const DailyReward reward = rewardFor(session.server, state, now);
+  const Json given = giveReward(session.server, *session.player, reward);
 
-  const pugi::xml_node book = session.server.data.root("DailyBook.xml");
-  const pugi::xml_node list = isFirstWeek ? book.child("week") : rewardsOfMonth(book, month);
-  const int day = isFirstWeek ? dayOfFirstWeek : dayOfMonth;
-  const pugi::xml_node items = withNumber(list, "day", day).child("items");
-  const Json given = giveRewards(session.server, *session.player, items);
-  // If an item isn't in the data files, reject the claim in the first week, because the player can
-  // try again later. Rewards for a day of the month expire, so give the remaining items.
-  if (isFirstWeek || given.empty()) requireKnown(session.server, items);
-
-  if (!isFirstWeek) state[CHARACTER_DAILY_ONE_WEEK] = 1;
-  state[CHARACTER_DAILY] = day;
+  if (reward.period == DailyReward::MONTH) state[CHARACTER_DAILY_ONE_WEEK] = 1;
+  state[CHARACTER_DAILY] = reward.day;
   state[CHARACTER_DAILY_TIME] = now;
   return {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
 }
@@ -62,6 +86,10 @@ Json claimDaily(Session& session, const ServerObject&) {
   return reply;
 }
 
+// True if the star level was meant to have rewards. An element within another one shows that, even
+// if <rewards> and <item> are misspelt.
+bool shouldHaveRewards(const pugi::xml_node& level) { return level.select_node("*/*"); }
+
 // Claims the rewards of all star levels that the player has reached.
 Json claimStars(Session& session, const ServerObject&) {
   Player& player = *session.player;
@@ -70,19 +98,17 @@ Json claimStars(Session& session, const ServerObject&) {
   if (claimed >= reached) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
 
   Json items = Json::array();
-  bool shouldHaveRewards = false;
+  bool expectsItems = false;
   for (int id = claimed + 1; id <= reached; ++id) {
     const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), id);
     const pugi::xml_node rewards = level.child("rewards");
     requireKnown(session.server, rewards);
     const Json given = giveRewards(session.server, player, rewards);
     items.insert(items.end(), given.begin(), given.end());
-
-    // Even a misspelt <rewards> or <item> shows that the level has rewards.
-    if (level.select_node("*/*")) shouldHaveRewards = true;
+    if (shouldHaveRewards(level)) expectsItems = true;
   }
   // Players can claim levels that have no rewards. If the rewards can't be read, they have to wait.
-  if (shouldHaveRewards && items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  if (expectsItems && items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
 
   player.state()[STAR_LAST_LEVEL_CLAIMED] = reached;
   reportDeed(player, {.kind = Deed::CLAIM_STAR_REWARDS});

@@ -54,6 +54,9 @@ BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   return BundleLimitRef::fromXML(bundle.child("limit"));
 }
 
+// Returns the month of a time, such as "2024-05".
+std::string monthOf(double time) { return dateText(time).substr(0, 7); }
+
 // True if the purchase limit has been reset since the time `begun`. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const BundleLimitRef limit = limitOf(bundle);
@@ -61,10 +64,8 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
     return false;
 
   const double now = Loop::wallClock();
-  if (limit.limitType == BundleLimitType::MONTHS) {
-    const auto monthOf = [](double time) { return dateText(time).substr(0, 7); };
-    return monthOf(begun) != monthOf(now);
-  }
+  if (limit.limitType == BundleLimitType::MONTHS) return monthOf(begun) != monthOf(now);
+
   // The shop calls the limit DAYS "per day", whatever its `repeat` is.
   const int days = limit.limitType == BundleLimitType::DAYS ? 1 : std::max(limit.repeat, 1);
   const double daysPassed = std::floor(now / DAY) - std::floor(begun / DAY);
@@ -118,19 +119,22 @@ Json bookPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
-// Returns the items of the offer, including those for the player's VIP level. Skips entries that
-// are only pictures, which starter packs can contain.
+// True if an <item> of a starter pack is only a picture, which players don't receive.
+bool isPicture(const pugi::xml_node& element) {
+  const Item item(element);
+  return item.type == 0 && item.id == 0;
+}
+
+// Returns the items of the offer, including those for the player's VIP level.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
-  const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
+  const char* listName = offer.isPack() ? "view" : "items";
+  const pugi::xml_node items = offer.record.child(listName);
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
+
   std::vector<pugi::xml_node> entries;
-  for (const pugi::xml_node& list : {items, extras}) {
-    for (const pugi::xml_node& element : list.children("item")) {
-      const Item item(element);
-      const bool isPicture = offer.isPack() && item.type == 0 && item.id == 0;
-      if (!isPicture) entries.push_back(element);
-    }
-  }
+  for (const pugi::xml_node& list : {items, extras})
+    for (const pugi::xml_node& element : list.children("item")) entries.push_back(element);
+  if (offer.isPack()) std::erase_if(entries, isPicture);
   return entries;
 }
 
@@ -199,19 +203,26 @@ void announcePet(const Server& server, Player& player, int id) {
   tellOthers(server, {Notice::ITEM_OBTAINED, player, item});
 }
 
+// Gives the player badges instead of pets that they already own. Returns their entry for the reply.
+Json giveBadges(const Server& server, Player& player, int pet, int count) {
+  // These pets count for quests, too. For other pets, give() reports the deed.
+  reportDeed(player, {.kind = Deed::GET_PET, .count = count});
+  const int badgesPerPet = gradeOf(server, findPet(server, pet)).attribute("shards").as_int();
+  return give(server, player, {SHARD, pet, count * badgesPerPet});
+}
+
 // Players can own only one pet of each kind, so duplicates turn into badges.
-void givePets(const Server& server, Player& player, Item pet, Json& given) {
+void givePets(const Server& server, Player& player, const Item& pet, Json& given) {
   const bool isOwned = findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id);
-  if (!isOwned) {
-    announcePet(server, player, pet.id);
-    given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
-    --pet.count;
-    if (pet.count < 1) return;
+  if (isOwned) {
+    given.push_back(giveBadges(server, player, pet.id, pet.count));
+    return;
   }
-  // give() has reported the first pet. Those that turn into badges count, too.
-  reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});
-  const int badges = gradeOf(server, findPet(server, pet.id)).attribute("shards").as_int();
-  given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
+
+  announcePet(server, player, pet.id);
+  given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
+  const int duplicates = pet.count - 1;
+  if (duplicates > 0) given.push_back(giveBadges(server, player, pet.id, duplicates));
 }
 
 // Gives an item to the player, and adds what they receive to `given`. Opens grab bags, which can
@@ -261,6 +272,15 @@ pugi::xml_node findCurrency(const Server& server, const char* name) {
   });
 }
 
+// Charges the player for this many units, except those that are free.
+void payFor(Player& player, const Offer& offer, int count, const Item& pricePerUnit) {
+  const bool someAreFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
+  const int freeUnits = someAreFree ? buysLeft(player, offer) : 0;
+  // Pay for each unit separately, because the total could overflow. If the player can't afford all
+  // of them, the Refusal undoes the earlier payments.
+  for (int unit = freeUnits; unit < count; ++unit) pay(player, pricePerUnit);
+}
+
 // Buys something for an in-game currency. Starter packs can't be bought this way.
 Json buy(Session& session, const ServerObject& request) {
   const Server& server = session.server;
@@ -274,14 +294,9 @@ Json buy(Session& session, const ServerObject& request) {
     throw Refusal{ErrorCode::INVALID_BUNDLE};
   if (!mayBuy(server, player, offer, count)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
 
-  const bool someAreFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
-  const int freeUnits = someAreFree ? buysLeft(player, offer) : 0;
-  const int unitsToPay = std::max(count - freeUnits, 0);
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    offer.cost().attribute("qty").as_int());
-  // Pay for each one separately, because the total could overflow. If the player can't afford all
-  // of them, the Refusal undoes the earlier payments.
-  for (int i = 0; i < unitsToPay; ++i) pay(player, price);
+  payFor(player, offer, count, price);
   return deliver(server, player, offer, count);
 }
 
@@ -422,10 +437,11 @@ void offerStarterPacks(const Server& server, Player& player) {
   const pugi::xml_node book = server.data.root("StarterPackBook.xml");
   for (const pugi::xml_node& pack : book.children("starterPack")) {
     const int id = pack.attribute("id").as_int();
-    const bool wasOffered = packOf(player, id);
+    const bool wasOffered = packOf(player, id) != nullptr;
     const bool isTooEarly = player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int();
-    const bool isForPlayer = poolOf(pack, player);  // the shop has two variants
-    if (wasOffered || isTooEarly || !isForPlayer) continue;
+    // Some packs are sold only in the other variant of the shop.
+    const bool isSoldToPlayer = !poolOf(pack, player).empty();
+    if (wasOffered || isTooEarly || !isSoldToPlayer) continue;
 
     const double end = Loop::wallClock() + pack.attribute("hours").as_double(48) * HOUR;
     const Json offer = {{STARTER_PACK_ID, id},

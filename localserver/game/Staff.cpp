@@ -133,11 +133,15 @@ std::vector<Item> attachmentsOf(const Server& server, const ServerObject& reques
     const int maxCount = item.type == GRABBAG ? MAX_BAGS : MAX_STACK;
     if (item.count > maxCount) throw Refusal{ErrorCode::MAX_ITEM_QTY};
 
-    // Attach pets and equipment one by one, because each of them has a record of its own.
     const std::size_t entries = item.stacks() ? 1 : item.count;
     if (items.size() + entries > MAX_ATTACHMENTS) throw Refusal{ErrorCode::MAX_ITEM_QTY};
-    const int countPerEntry = item.stacks() ? item.count : 1;
-    items.insert(items.end(), entries, {item.type, item.id, countPerEntry});
+    if (item.stacks()) {
+      items.push_back(item);
+    } else {
+      // Attach pets and equipment one by one, because each of them has a record of its own.
+      const Item single(item.type, item.id, 1);
+      items.insert(items.end(), entries, single);
+    }
   }
   return items;
 }

@@ -47,6 +47,7 @@ void confirmNextMove(Session& session) {
   }
 }
 
+// Marks a step as done, and returns the message about it. confirmStep() also sends this message.
 Json finishStep(Player& player, int rail, int step) {
   Json& finished = railOf(player, rail).at(TUTORIAL_STEPS_COMPLETED);
   if (step < 1 || step >= std::ssize(finished)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -57,14 +58,15 @@ Json finishStep(Player& player, int rail, int step) {
 Json reportStep(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int rail = request.getInteger(RAIL_ID), step = request.getInteger(TUTORIAL_STEP);
-  const bool endsQuest = rail == MAIN_RAIL && step == LEVEL_STEP;
-  if (!endsQuest) return finishStep(player, rail, step);
+  const bool isLevelStep = rail == MAIN_RAIL && step == LEVEL_STEP;
+  if (!isLevelStep) return finishStep(player, rail, step);
 
   // Raising a pet's level once completes the quest, unless the data file asks for more.
-  if (isDoneWith(session.server, player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
-    payJob(session.server, player, LEVEL_JOB);
-  // The tutorial goes on in any case. Confirm the step last, because the next one shows the next
-  // quest.
+  const bool isQuestDone = isDoneWith(session.server, player, LEVEL_JOB, {.kind = Deed::LEVEL_PET});
+  if (isQuestDone) payJob(session.server, player, LEVEL_JOB);
+
+  // The next step shows the next quest, which arrives with the payment. So confirm this step in a
+  // push after it, because a reply would arrive earlier.
   confirmStep(session, rail, step);
   return nullptr;
 }
@@ -77,8 +79,9 @@ Json reportRail(Session& session, const ServerObject& request) {
           {TUTORIAL_IS_COMPLETED, true}};
 }
 
-// Returns the pet that the player summons in the tutorial. If they already have GIFT, or it isn't
-// in the data files, returns another new pet. After the tutorial, only GIFT can still be summoned.
+// Returns the pet that the player summons in the tutorial, which is usually GIFT. If they already
+// have it, or it isn't in the data files, returns another pet that they don't have. After the
+// tutorial, only GIFT can still be summoned.
 int giftFor(const Server& server, Player& player) {
   const auto isNew = [&](int id) {
     return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
@@ -103,11 +106,11 @@ Json summonGift(Session& session, const ServerObject&) {
   player.state()["_gift"] = true;
   finishStep(player, GIFT_RAIL, GIFT_STEP);  // the client also reports it, unless the reply is lost
 
-  // Pay the quest before reporting the deed, which would announce the quest as finished. The client
-  // announces it itself.
+  // The client itself announces that the quest is finished. So pay the quest first, because
+  // otherwise the deed would finish it and announce it again.
   const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
-  if (isDoneWith(session.server, player, GIFT_JOB, summoned))
-    payJob(session.server, player, GIFT_JOB, JobNotice::none);
+  const bool isQuestDone = isDoneWith(session.server, player, GIFT_JOB, summoned);
+  if (isQuestDone) payJob(session.server, player, GIFT_JOB, JobNotice::none);
   reportDeed(player, summoned);
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
@@ -160,9 +163,12 @@ void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node) {
 
   terms.mayRevive = false;
   if (node == 1) terms.afterSkill = confirmNextMove;
-  terms.onEnd = [step, reward = terms.onEnd](const BattleEnd& end) {
+
+  // A victory also completes a step of the tutorial.
+  const auto giveReward = terms.onEnd;
+  terms.onEnd = [step, giveReward](const BattleEnd& end) {
     if (end.won && end.player.session) confirmStep(*end.player.session, MAIN_RAIL, step);
-    return reward(end);
+    return giveReward(end);
   };
 }
 
