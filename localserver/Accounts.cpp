@@ -164,6 +164,23 @@ void createTables(sqlite3* database) {
     Statement(database, text).step();
 }
 
+void storeRecord(sqlite3* database, const std::string& shelf, const Json& key, const Json& state) {
+  Statement(database,
+            "REPLACE INTO records (shelf, key, state, checksum)"
+            " VALUES (?1, ?2, ?3, checksumOf(?1, ?2, ?3))")
+      .bind(shelf)
+      .bind(key.dump())
+      .bind(state.dump())
+      .step();
+}
+
+void deleteRecord(sqlite3* database, const std::string& shelf, const Json& key) {
+  Statement(database, "DELETE FROM records WHERE shelf = ? AND key = ?")
+      .bind(shelf)
+      .bind(key.dump())
+      .step();
+}
+
 bool hasColumn(sqlite3* database, const std::string& table, const std::string& column) {
   return Statement(database, "SELECT 1 FROM pragma_table_info(?) WHERE name = ?")
       .bind(table)
@@ -232,10 +249,11 @@ void Accounts::load() {
 int Accounts::loadPlayers() {
   int count = 0;
   Json world;
+  enum { ID, STATE, IS_SOUND };  // the columns of this query
   Statement rows(database_, "SELECT id, state, checksum = checksumOf(id, state) FROM states");
   while (rows.step()) {
-    const int id = rows.integer(0);
-    const Json state = readState(rows, 1, 2);
+    const int id = rows.integer(ID);
+    const Json state = readState(rows, STATE, IS_SOUND);
     const bool isSound = state.is_object();
     if (id == WORLD && isSound) {
       world = state;
@@ -272,25 +290,27 @@ void Accounts::reportDamagedLogins() const {
 // Loads all shelves. Damaged records are moved to a shelf "unreadable/NAME/ROW", which is never
 // loaded.
 void Accounts::loadShelves() {
-  std::vector<int> damaged;
+  std::vector<int> damagedRows;
+  enum { SHELF, KEY, STATE, IS_SOUND, ROW };  // the columns of this query
   Statement rows(database_,
                  "SELECT shelf, key, state, checksum = checksumOf(shelf, key, state), rowid"
                  " FROM records"
                  " WHERE shelf NOT LIKE 'unreadable/%'");
   while (rows.step()) {
-    const std::string name = rows.text(0), keyText = rows.text(1);
+    const std::string name = rows.text(SHELF), keyText = rows.text(KEY);
     const Json key = Json::parse(keyText, nullptr, false);
-    const Json record = readState(rows, 2, 3);
-    if (!record.is_null() && !key.is_discarded()) {
+    const Json record = readState(rows, STATE, IS_SOUND);
+    const bool isReadable = !record.is_null() && !key.is_discarded();
+    if (isReadable) {
       shelf(name).place(key, record);
       continue;
     }
     std::fprintf(stderr, "%s: the record %s of \"%s\" is damaged and was set aside\n",
                  file_.c_str(), keyText.c_str(), name.c_str());
-    damaged.push_back(rows.integer(4));
+    damagedRows.push_back(rows.integer(ROW));
   }
 
-  for (int row : damaged)
+  for (int row : damagedRows)
     Statement(database_,
               "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
         .bind(row)
@@ -321,12 +341,13 @@ void Accounts::shelveWorld(const Json& world) {
     }
   }
 
-  // Delete the old row in the same transaction, so that nothing can be lost or moved twice.
+  // The journal now contains all of these records. Delete the old row in the same transaction in
+  // which they are stored, so that nothing can be lost or moved twice.
   inTransaction([&] {
     for (const Stored* record : journal_) store(*record);
     Statement(database_, "DELETE FROM states WHERE id = ?").bind(WORLD).step();
   });
-  save();  // closes the records
+  save();  // marks the records as saved
 }
 
 Accounts::~Accounts() { sqlite3_close(database_); }
@@ -456,27 +477,15 @@ void Accounts::storeState(int id, const Json& state) {
 
 void Accounts::store(const Stored& record) {
   const bool isPlayer = record.shelf_.empty();  // players don't belong to a shelf
+  const bool isErased = record.state_.is_null();
   if (isPlayer) {
+    // Never overwrite a damaged row, so that it can still be repaired.
     const int id = record.key_;
-    const bool canBeRepaired = damaged_.contains(id);  // so the row must not be overwritten
-    if (!canBeRepaired) storeState(id, record.state_);
-    return;
-  }
-
-  const bool erased = record.state_.is_null();
-  if (erased) {
-    Statement(database_, "DELETE FROM records WHERE shelf = ? AND key = ?")
-        .bind(record.shelf_)
-        .bind(record.key_.dump())
-        .step();
+    if (!damaged_.contains(id)) storeState(id, record.state_);
+  } else if (isErased) {
+    deleteRecord(database_, record.shelf_, record.key_);
   } else {
-    Statement(database_,
-              "REPLACE INTO records (shelf, key, state, checksum)"
-              " VALUES (?1, ?2, ?3, checksumOf(?1, ?2, ?3))")
-        .bind(record.shelf_)
-        .bind(record.key_.dump())
-        .bind(record.state_.dump())
-        .step();
+    storeRecord(database_, record.shelf_, record.key_, record.state_);
   }
 }
 
@@ -488,8 +497,11 @@ std::vector<Player*> Accounts::openPlayers() const {
 }
 
 void Accounts::save() {
-  Stored::Journal changed = journal_;
-  std::erase_if(changed, [](const Stored* record) { return record->state_ == record->saved_; });
+  // Records that were opened for writing needn't have changed.
+  Stored::Journal changed;
+  for (Stored* record : journal_)
+    if (record->state_ != record->saved_) changed.push_back(record);
+
   if (!changed.empty()) {
     inTransaction([&] {
       for (const Stored* record : changed) store(*record);
@@ -497,8 +509,10 @@ void Accounts::save() {
   }
 
   for (Stored* record : changed) {
+    // A player's name may have changed, so update the indices that withName() and withPlayerId()
+    // use.
     const bool isPlayer = record->shelf_.empty();
-    if (isPlayer) reindex(record->key_, record->saved_, record->state_);  // for withName()
+    if (isPlayer) reindex(record->key_, record->saved_, record->state_);
     record->saved_ = record->state_;
   }
   clearJournal();

@@ -47,27 +47,28 @@ void repeat(pugi::xml_node element) {
   const bool isEvent = element.name() == std::string_view("event");
   if (isEvent) element.remove_attribute("id");
 
-  // `current` and `days` are counted from the start date in the file.
-  const int firstDay = toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
-  const int current = (presentDay() - firstDay) / period * period;
-  const int end = current + period + DAYS_AHEAD;
+  // All days are counted from 1970.
+  const int startInFile =
+      toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
+  const int periodsPassed = (presentDay() - startInFile) / period;
+  const int currentStart = startInFile + periodsPassed * period;
+  const int end = currentStart + period + DAYS_AHEAD;
+
   pugi::xml_node list = element.parent();
-  for (int days = current - period; days < end; days += period) {
+  for (int start = currentStart - period; start < end; start += period) {
     pugi::xml_node occurrence = list.insert_copy_before(element, element);
-    if (!occurrence.attribute("id")) addId(occurrence, firstDay + days);
-    moveDate(occurrence.attribute("startDate"), days);
-    moveDate(occurrence.attribute("endDate"), days);
+    if (!occurrence.attribute("id")) addId(occurrence, start);
+    const int daysLater = start - startInFile;
+    moveDate(occurrence.attribute("startDate"), daysLater);
+    moveDate(occurrence.attribute("endDate"), daysLater);
   }
   list.remove_child(element);
 }
 
-// Replaces all repeated elements. Returns false if there are none.
-bool repeatElements(const pugi::xml_document& document) {
-  // Repeated elements within others are copied together with them.
-  const pugi::xpath_node_set repeated =
-      document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
-  for (const pugi::xpath_node& element : repeated) repeat(element.node());
-  return !repeated.empty();
+// Returns the elements that repeat() has to replace. It copies those within others together with
+// them.
+pugi::xpath_node_set repeatedElements(const pugi::xml_document& document) {
+  return document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
 }
 
 std::string textOf(const pugi::xml_document& document) {
@@ -109,18 +110,24 @@ void removeRepeatedIds(const pugi::xml_document& document) {
     later.parent().remove_child(later.node());
 }
 
+// Reports that the text of a file is damaged at this offset.
+void reportDamage(const std::string& name, const std::string& text, std::ptrdiff_t offset,
+                  const char* reason) {
+  const auto line = 1 + std::count(text.begin(), text.begin() + offset, '\n');
+  std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(), line, reason);
+}
+
 // Reports the first line that isn't valid, if any.
-void reportDamage(const std::string& name, const std::string& text,
-                  const pugi::xml_parse_result& result) {
+void checkText(const std::string& name, const std::string& text,
+               const pugi::xml_parse_result& result) {
+  if (!result) {
+    reportDamage(name, text, result.offset, result.description());
+    return;
+  }
+
   const char* firstWrongByte = nullptr;
   const bool isUtf8 = g_utf8_validate(text.c_str(), -1, &firstWrongByte);
-  const bool isXml = result;
-  if (isXml && isUtf8) return;
-
-  const char* damage = isXml ? firstWrongByte : text.c_str() + result.offset;
-  const char* reason = isXml ? "the text is not UTF-8" : result.description();
-  const auto line = 1 + std::count(text.c_str(), damage, '\n');
-  std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(), line, reason);
+  if (!isUtf8) reportDamage(name, text, firstWrongByte - text.c_str(), "the text is not UTF-8");
 }
 
 }  // namespace
@@ -136,15 +143,16 @@ StaticData::StaticData(const std::string& folder) {
 void StaticData::put(const std::string& name, const std::string& text) {
   File& file = files_[name];
   const pugi::xml_parse_result result = file.document.load_string(text.c_str());
-  reportDamage(name, text, result);
+  checkText(name, text, result);
 
-  const bool dependsOnDate = repeatElements(file.document);
-  if (dependsOnDate) {
-    file.text = text;  // for renew(), which calculates the dates again each day
-    file.packed = Util::compressString(textOf(file.document));
-  } else {
+  const pugi::xpath_node_set repeated = repeatedElements(file.document);
+  if (repeated.empty()) {
     file.text.clear();
     file.packed = Util::compressString(text);
+  } else {
+    for (const pugi::xpath_node& element : repeated) repeat(element.node());
+    file.text = text;  // for renew(), which calculates the dates again each day
+    file.packed = Util::compressString(textOf(file.document));
   }
 
   // The server reads the document as clients do.

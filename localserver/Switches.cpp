@@ -68,15 +68,22 @@ void planCut(Server& server, std::istream& words) {
   server.cutAfter = {readWord<int>(words), readWord<int>(words)};
 }
 
+// Reads "DATE TIME" or "+SECONDS". Returns a time that isn't finite if the text is invalid.
+double readTime(const std::string& text) {
+  // Check this first, because toNumber() returns 0 for an empty text.
+  const bool hasDigits = text.find_first_of("0123456789") != text.npos;
+  if (!hasDigits) return NAN;
+
+  const bool isDuration = text.starts_with('+');
+  if (isDuration) return Loop::wallClock() + toNumber(text.substr(1)) * 1000;
+  return dateOf(text);
+}
+
 // clock DATE TIME: sets the time in UTC. Example: clock 2027-01-31 23:59:50
 // clock +SECONDS: moves the clock forward
 void setClock(Server&, std::istream& words) {
-  const std::string text = readRest(words);
-  const bool isDuration = text.starts_with('+');
-  const double time =
-      isDuration ? Loop::wallClock() + toNumber(text.substr(1)) * 1000 : dateOf(text);
-  const bool hasNumber = text.find_first_of("0123456789") != text.npos;
-  if (!hasNumber || !std::isfinite(time)) throw std::runtime_error("invalid time");
+  const double time = readTime(readRest(words));
+  if (!std::isfinite(time)) throw std::runtime_error("invalid time");
   Loop::setWallClock(time);
 }
 

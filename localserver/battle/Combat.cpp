@@ -36,6 +36,9 @@ int defenseAgainst(Stat attack, const Stats& stats) {
   return 0;
 }
 
+// Returns the factor for a change in per cent, such as 1.5 for 50. It is never negative.
+double factorFor(int percentChange) { return std::max(0, 100 + percentChange) / 100.0; }
+
 // True if an action that ends buffs ends this one.
 bool isEndedBy(CombatRules::Action::Kind kind, const CombatRules::Buff& buff) {
   if (buff.passive) return false;
@@ -54,13 +57,17 @@ bool Combat::Pet::helpless() const {
   return has(&CombatRules::Buff::stuns) || has(&CombatRules::Buff::sleeps);
 }
 
-// Multiplies the changes in damage of all the pet's buffs. Returns 1.5 for a single buff of 50%.
-double Combat::Pet::damageFactor(int CombatRules::Buff::*change) const {
+// Returns the effect of all the pet's buffs on the damage that it does to others.
+double Combat::Pet::damageGivenFactor() const {
   double factor = 1;
-  for (const Buff& buff : buffs) {
-    const int percent = std::max(0, 100 + buff.rule->*change);
-    factor *= percent / 100.0;
-  }
+  for (const Buff& buff : buffs) factor *= factorFor(buff.rule->damageGiven);
+  return factor;
+}
+
+// Returns the effect of all the pet's buffs on the damage that others do to it.
+double Combat::Pet::damageTakenFactor() const {
+  double factor = 1;
+  for (const Buff& buff : buffs) factor *= factorFor(buff.rule->damageTaken);
   return factor;
 }
 
@@ -137,10 +144,12 @@ int Combat::fullManaFor(const std::map<int, std::string>& skills) const {
 
 Combat::Tally Combat::tally(int side) const {
   const Side& enemy = sides_.at(1 - side);
-  double fullHealth = 0, healthLeft = 0;
+  double fullHealth = 0;  // is at least 1 in the end, because the constructor rejects empty teams
   for (const Fighter& fighter : enemy.roster | std::views::join)
     fullHealth += std::max(fighter.stats[HEALTH], 1);
+
   // Skip earlier waves. After a time-out, some of their pets may still have health.
+  double healthLeft = 0;
   for (const Pet& pet : enemy.waves | std::views::drop(enemy.wave) | std::views::join)
     healthLeft += pet.health;
 
@@ -275,43 +284,41 @@ double Combat::worthOfAction(const Action& action, const Pet& target, const Pet*
   const double blow = acting().strength();
   // Reviving a friend or removing a fainted enemy is worth two normal attacks.
   if (!target.alive()) return 2 * blow;
+  if (action.kind == Action::NONE || action.kind == Action::MANA_CHANGE) return 0;
+  if (action.kind == Action::MANA_DRAIN) return target.mana > 0 ? blow / 2 : 0;
 
-  switch (action.kind) {
-    case Action::NONE:
-    case Action::MANA_CHANGE:
-      return 0;
-    case Action::MANA_DRAIN:
-      return target.mana > 0 ? blow / 2 : 0;
-    default: {
-      // If the skill is aimed at a fainted pet, ignore the health that it gives to others.
-      const bool isForFainted = chosen && !chosen->alive();
-      return isForFainted ? 0 : worthOfHealthChange(action, target);
-    }
-  }
+  // If the skill is aimed at a fainted pet, ignore the health that it gives to others.
+  const bool isForFainted = chosen && !chosen->alive();
+  if (isForFainted) return 0;
+  return worthOfHealthChange(action, target);  // shields count like healing
 }
 
+// Estimates the value of damage to an enemy or of healing a friend. The value is negative if it is
+// the other way round.
 double Combat::worthOfHealthChange(const Action& action, const Pet& target) const {
+  const bool isFriend = target.place.side == turn_;
   const double change = expectedChange(action, target);
-  const int good = target.place.side == turn_ ? 1 : -1;  // healing is bad for enemies
-
-  // Damage is worth up to half as much again if the target has already lost most of its health.
   if (change < 0) {
+    // Damage is worth up to half as much again if the target has already lost most of its health.
     const double advantage = rules_.advantage(acting().elementId, target.elementId);
-    return good * change * (1 + advantage) * (1 + target.lostHealth() / 2);
+    const double worth = -change * (1 + advantage) * (1 + target.lostHealth() / 2);
+    return isFriend ? -worth : worth;
   }
 
   // Healing is worth more than damage to a pet that is nearly defeated, but little to others.
   const double missing = target.stats[HEALTH] - target.health;
-  return good * std::min(change, missing) * 1.5 * target.lostHealth();
+  const double worth = std::min(change, missing) * 1.5 * target.lostHealth();
+  return isFriend ? worth : -worth;
 }
 
 // Returns the average change in the target's health, without its defense.
 double Combat::expectedChange(const Action& action, const Pet& target) const {
-  double change = acting().stats[action.stat] * action.multiplier;
-  const bool dependsOnStat = change != 0;
-  // `most` can be missing in the data file.
-  if (!dependsOnStat) change = (action.least + std::max(action.least, action.most)) / 2.0;
-  if (action.kind == Action::PERCENT) change *= target.stats[HEALTH] / 100.0;
+  // An action depends on one of the pet's stats, or has a range of its own. In the data file, the
+  // end of the range can be missing.
+  const double fromStat = acting().stats[action.stat] * action.multiplier;
+  const double middleOfRange = (action.least + std::max(action.least, action.most)) / 2.0;
+  const double change = fromStat != 0 ? fromStat : middleOfRange;
+  if (action.kind == Action::PERCENT) return change * (target.stats[HEALTH] / 100.0);
   return change;
 }
 
@@ -350,7 +357,7 @@ void Combat::reviveAllWaves() {
   for (const Pet& pet : field(loser))
     if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet);
 
-  // Line up the whole team again behind its old waves.
+  // lineUp() adds the whole team again, behind the waves that were defeated.
   const std::size_t firstNewWave = sides_[loser].waves.size();
   lineUp(loser);
   sendWave(loser, firstNewWave);
@@ -399,14 +406,35 @@ void Combat::selectNextPet(int side) {
 void Combat::endTurn() {
   finishTurn(acting());
 
-  const std::optional<int> waveWinner = replaceBeatenWaves();
-  if (winner_) return;  // that was the last wave
-  if (waveWinner) {
-    beginTurn(*waveWinner);
-    return;
-  }
+  const int enemy = 1 - turn_;
+  const bool hasDefeatedWave = isBeaten(enemy), hasLostWave = isBeaten(turn_);
+  if (hasDefeatedWave) sendNextWave(enemy);
+  if (hasLostWave && !winner_) sendNextWave(turn_);
+  if (winner_) return;
 
-  // Turns that defeat a wave needn't count, because their number is limited by that of the waves.
+  // The side that has defeated a wave makes the first move against the next one. If both sides
+  // have, it is the enemy.
+  if (hasLostWave)
+    beginTurn(enemy);
+  else if (hasDefeatedWave)
+    beginTurn(turn_);
+  else
+    continueRound();
+}
+
+// Sends the next wave of a side whose pets have all fainted. Without another wave, the side loses
+// the battle.
+void Combat::sendNextWave(int side) {
+  const std::size_t nextWave = sides_[side].wave + 1;
+  if (nextWave < sides_[side].waves.size())
+    sendWave(side, nextWave);
+  else
+    winner_ = 1 - side;
+}
+
+// Called after a turn that hasn't defeated a wave. Other turns needn't be counted, because the
+// number of waves limits them.
+void Combat::continueRound() {
   ++turnCount_;
   if (turnCount_ >= MAX_TURNS)
     winner_ = SECOND_SIDE;
@@ -445,25 +473,6 @@ void Combat::shortenBuffs(Pet& pet) {
     addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
-// Sends the next wave of each side whose pets have all fainted. A side without another wave loses
-// the battle. Otherwise, returns the side that has defeated a wave, or nothing. If both sides have,
-// returns the one whose turn it isn't.
-std::optional<int> Combat::replaceBeatenWaves() {
-  std::optional<int> waveWinner;
-  for (const int side : {1 - turn_, turn_}) {
-    if (!isBeaten(side)) continue;
-
-    const std::size_t nextWave = sides_[side].wave + 1;
-    if (nextWave == sides_[side].waves.size()) {
-      winner_ = 1 - side;
-      return {};
-    }
-    sendWave(side, nextWave);
-    waveWinner = 1 - side;
-  }
-  return waveWinner;
-}
-
 // Returns the side that moves next. Starts a new round when all pets have acted.
 int Combat::nextSide() {
   for (const int side : {1 - turn_, turn_})
@@ -490,12 +499,12 @@ void Combat::sendWave(int side, std::size_t wave) {
   for (const Pet& pet : field(side)) addAction(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
 
+  // Start the passive buffs of the new pets, and then those that their enemies give to them. These
+  // enemies have already given their buffs to their own side.
   for (Pet& pet : field(side)) startPassives(pet);
-  // The other side already has the passive buffs of its own pets, so give them only to the new
-  // wave.
   const std::optional<int> onlySide = side;
-  for (Pet& pet : field(1 - side))
-    if (pet.alive()) startPassives(pet, onlySide);
+  for (Pet& enemy : field(1 - side))
+    if (enemy.alive()) startPassives(enemy, onlySide);
 }
 
 // Effects of skills
@@ -588,18 +597,19 @@ void Combat::payFor(const Skill& skill, Pet& pet) {
   addHealthChange(pet, -healthCost);
 }
 
-// `self` determines the targets, and `actor` the strength. They differ if the actions belong to a
-// buff that `actor` gave to `self`.
-void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
-  for (const Action& action : actions) {
-    for (Pet* target : targets(action, self, chosen)) {
-      if (action.effect != CombatRules::NO_EFFECT)
-        addAction(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
-      apply(action, actor, *target);
-      for (const CombatRules::Buff& buff : action.buffs)
-        if (target->alive()) addBuff(*target, buff, actor);
-    }
-  }
+// Performs the actions of a skill that the pet `self` uses, or of a buff that it has. The strength
+// of the actions depends on `source`, which is the same pet, or the one that gave it the buff.
+void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& source) {
+  for (const Action& action : actions)
+    for (Pet* target : targets(action, self, chosen)) performOn(*target, action, source);
+}
+
+void Combat::performOn(Pet& target, const Action& action, Pet& source) {
+  if (action.effect != CombatRules::NO_EFFECT)
+    addAction(BattleAction::FX, target, {{BATTLE_FX, action.effect}});
+  apply(action, source, target);
+  for (const CombatRules::Buff& buff : action.buffs)
+    if (target.alive()) addBuff(target, buff, source);
 }
 
 void Combat::apply(const Action& action, Pet& actor, Pet& target) {
@@ -658,10 +668,11 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   // Four points of defense prevent one point of damage, but a third of the damage always remains.
   double baseDamage = std::max(amount - defense / 4.0, amount / 3);
   if (critical) baseDamage *= 1.5;
-  baseDamage *= actor.damageFactor(&CombatRules::Buff::damageGiven);
-  baseDamage *= target.damageFactor(&CombatRules::Buff::damageTaken);
+  baseDamage *= actor.damageGivenFactor();
+  baseDamage *= target.damageTakenFactor();
   if (target.defending) baseDamage *= 0.5;
 
+  // Clients receive the bonus separately, so it needs a rounded value of its own.
   const double advantage = rules_.advantage(actor.elementId, target.elementId);
   const int bonus = rounded(baseDamage * advantage);
   const int damage = std::max(rounded(baseDamage) + bonus, 1);
@@ -690,15 +701,21 @@ int Combat::changeHealth(Pet& pet, int change, Impact impact) {
 
   const int damage = -actual;
   if (damage > 0) sides_[1 - pet.place.side].tally.damage += damage;
+  updateBuffs(pet, before);
+  return actual;
+}
 
-  const bool wasRevived = before == 0;
+// Called when the pet's health has changed. Fainted pets lose their buffs, revived pets start their
+// passive ones, and damage wakes a sleeping pet.
+void Combat::updateBuffs(Pet& pet, int healthBefore) {
+  const bool wasRevived = healthBefore == 0;
+  const bool wasDamaged = pet.health < healthBefore;
   if (!pet.alive())
     faint(pet);
   else if (wasRevived)
     startPassives(pet);
-  else if (damage > 0)
+  else if (wasDamaged)
     endBuffs(pet, [](const Buff& buff) { return buff.rule->sleeps; });
-  return actual;
 }
 
 // Ends the pet's shield and buffs. Only the passive buffs that other pets gave it remain.
@@ -775,20 +792,21 @@ void Combat::startPassives(const Action& action, Pet& source, std::optional<int>
 
 // Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  Buff buff{.rule = &rule,
-            .index = buffCount_,
-            .turnsLeft = rule.passive ? 0 : rule.duration,
-            .fresh = skipsNextTurn(pet, rule),
-            .source = &source};
-
   const auto active = std::ranges::find(pet.buffs, &rule, &Buff::rule);
-  if (active != pet.buffs.end() && !rule.passive) {
-    buff.index = active->index;
-    *active = buff;
+  const bool restarts = active != pet.buffs.end() && !rule.passive;
+  if (restarts) {
+    active->turnsLeft = rule.duration;
+    active->fresh = skipsNextTurn(pet, rule);
+    active->source = &source;
     addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
     return;
   }
 
+  const Buff buff{.rule = &rule,
+                  .index = buffCount_,
+                  .turnsLeft = rule.passive ? 0 : rule.duration,
+                  .fresh = skipsNextTurn(pet, rule),
+                  .source = &source};
   ++buffCount_;
   pet.buffs.push_back(buff);
   addAction(BattleAction::BUFF_ADD, pet, describe(buff, pet));
@@ -796,11 +814,11 @@ void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
 
 // True if the pet's next turn doesn't count towards the duration of a new buff.
 bool Combat::skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const {
-  // The acting pet's next turn to end is the current one, in which it gets the buff.
+  // The acting pet gets the buff during its own turn, so the rest of that turn doesn't count.
   if (&pet == &acting()) return true;
 
-  // Don't count a turn that the pet still has in this round, so that a protective buff lasts for
-  // full rounds.
+  // A protective buff lasts for full rounds, so a turn that the pet still has in this round doesn't
+  // count.
   const bool hasTurnLeft = positionOnField(pet.place) >= sides_[pet.place.side].next;
   return hasTurnLeft && rule.protects();
 }

@@ -101,7 +101,8 @@ class Combat {
     bool alive() const { return health > 0; }
     bool has(bool CombatRules::Buff::*effect) const;
     bool helpless() const;
-    double damageFactor(int CombatRules::Buff::*change) const;
+    double damageGivenFactor() const;
+    double damageTakenFactor() const;
     double strength() const;
     double lostHealth() const;
   };
@@ -156,17 +157,20 @@ class Combat {
   void finishTurn(Pet& pet);
   void shortenCooldowns(Pet& pet);
   void shortenBuffs(Pet& pet);
-  std::optional<int> replaceBeatenWaves();
+  void sendNextWave(int side);
+  void continueRound();
   int nextSide();
   void sendWave(int side, std::size_t wave);
 
   void countRestOfTurn(Pet& pet);
   void startCooldown(int id, const Skill& skill);
   void payFor(const Skill& skill, Pet& pet);
-  void perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor);
+  void perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& source);
+  void performOn(Pet& target, const Action& action, Pet& source);
   void apply(const Action& action, Pet& actor, Pet& target);
   int hit(Pet& actor, Pet& target, double amount, Stat stat);
   int changeHealth(Pet& pet, int change, Impact impact = {});
+  void updateBuffs(Pet& pet, int healthBefore);
   void faint(Pet& pet);
   int changeMana(Pet& pet, int change);
   void remove(Pet& pet);
