@@ -16,13 +16,15 @@ using localserver::Json;
 
 namespace {
 
-// Returns an amount that refills over time, such as energy. Returns null if the next point is due
-// within three seconds, because the game and the server may add it at slightly different times.
-// `clock` rises to 0, which is when the next point is due.
+// Returns an amount that refills over time, such as energy. Returns null if it can't be compared,
+// because it is about to change, and the game and the server may do that at slightly different
+// times.
 Json comparableAmount(int amount, int most, double clock) {
-  constexpr double threeSecondsBefore = -3000;
+  constexpr double margin = 3000;
+  const double millisecondsLeft = -clock;  // the clock rises to 0 until the next point is due
   const bool isRefilling = amount < most;
-  if (isRefilling && clock > threeSecondsBefore) return nullptr;
+  const bool isAboutToChange = isRefilling && millisecondsLeft < margin;
+  if (isAboutToChange) return nullptr;
   return amount;
 }
 

@@ -41,6 +41,15 @@ bool contains(const Json& whole, const Json& part) {
   return whole == part;
 }
 
+// Returns the actions in a message from a battle, which can contain one or several. They have no
+// DALC_ID, so gives them the one by which heard() finds them.
+std::vector<ServerObject> battleActionsIn(const ServerObject& message) {
+  std::vector<ServerObject> actions{message};
+  if (message.has(MESSAGE_LIST)) actions = message.getObjects(MESSAGE_LIST);
+  for (ServerObject& action : actions) action.setInteger(DALC_ID, ServerPlugin::BATTLE_PLUGIN);
+  return actions;
+}
+
 }  // namespace
 
 bool until(const std::function<bool()>& condition) {
@@ -178,17 +187,11 @@ void Client::onMessage(const PluginMessageEvent& event) {
   if (announcesBattle) room_ = {message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID), {}};
 
   const bool isFromBattle = event.roomLevel;
-  if (!isFromBattle) {
+  if (isFromBattle) {
+    for (const ServerObject& action : battleActionsIn(message)) unread.push_back(action);
+  } else {
     unread.push_back(message);
-    return;
   }
-
-  // A message from a battle can contain several actions. They have no DALC_ID, so give them one by
-  // which heard() finds them.
-  std::vector<ServerObject> actions{message};
-  if (message.has(MESSAGE_LIST)) actions = message.getObjects(MESSAGE_LIST);
-  for (ServerObject& action : actions)
-    unread.push_back(action.setInteger(DALC_ID, ServerPlugin::BATTLE_PLUGIN));
 }
 
 std::optional<Json> Client::heard(const DALCAction& message, const Json& values) {

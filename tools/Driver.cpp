@@ -72,14 +72,32 @@ void prepareEnvironment() {
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
 }
 
+// Deletes the temporary settings that an earlier Driver has left, and resets the clock.
+void forgetEarlierGame() {
+  std::filesystem::remove_all(settingsFolder());
+  Loop::setWallClock(SCRIPT_DATE);
+}
+
+constexpr const char* loginForm = "CharacterLoginWindow";
+
+// Opens the login form. On some platforms, the game logs in automatically instead.
+void leaveTitleScreen(Driver& game) {
+  Droskans::SAVE_STATE().setEmail("");  // otherwise the game logs in with the last account
+  game.click("playBtn");
+  game.waitFor(actionTimeout, [&] { return game.has(loginForm) || game.has("MenuScreen"); });
+}
+
+// True if the log-in is complete. New players first enter a name, and then play several battles.
+bool isInGame(const Driver& game) {
+  return game.has("MenuScreen") || game.has("RevampedCharacterCustomizeWindow") ||
+         game.has("BattleScreen");
+}
+
 }  // namespace
 
 Driver::Driver(int width, int height, const DriverOptions& options) {
   prepareEnvironment();
-  if (!options.keepSettings) {
-    std::filesystem::remove_all(settingsFolder());
-    Loop::setWallClock(SCRIPT_DATE);
-  }
+  if (!options.keepSettings) forgetEarlierGame();
   Util::seedRandom(1);  // the same "random" numbers in each run
 
   localserver::Simulation::reset();
@@ -130,19 +148,11 @@ void Driver::login(const std::string& account, const LoginOptions& options) {
   const std::optional<Garbler> garbler = line_->garbler;
   line_->garbler = std::nullopt;  // the log-in must succeed
 
-  const std::string form = "CharacterLoginWindow";
-  if (!has(form)) {
-    Droskans::SAVE_STATE().setEmail("");  // prevents an automatic log-in
-    click("playBtn");
-    waitFor(actionTimeout, [&] { return has(form) || has("MenuScreen"); });
-  }
-  if (has(form)) fillLoginForm(form, account);  // other platforms log in automatically
+  if (!has(loginForm)) leaveTitleScreen(*this);
+  if (has(loginForm)) fillLoginForm(loginForm, account);
+  const bool hasSucceeded = waitFor(actionTimeout, [this] { return isInGame(*this); });
+  if (!hasSucceeded) fail("the log-in does not lead into the game");
 
-  // New players first enter a name, and then play several battles.
-  const auto isInGame = [&] {
-    return has("MenuScreen") || has("RevampedCharacterCustomizeWindow") || has("BattleScreen");
-  };
-  if (!waitFor(actionTimeout, isInGame)) fail("the log-in does not lead into the game");
   wait(1500 + 2 * line_->lag);  // lets the greetings open
   if (!options.keepWindows) closeGreetings();
   line_->garbler = garbler;
@@ -152,7 +162,8 @@ void Driver::fillLoginForm(const std::string& form, const std::string& account) 
   const bool isEmail = account.find('@') != account.npos;
   const std::string email = isEmail ? account : account + "@local.test";
 
-  // The Tab key moves to the other field and selects its text, so that typing replaces it.
+  // The Tab key moves to the other field and selects its text, so that typing replaces it. A click
+  // wouldn't select the text, so begin in the password field to reach the first one with Tab.
   click(form + "/passwordTxt");
   key("TAB");
   type(email);

@@ -84,9 +84,11 @@ int refusalIn(const ServerObject& answer) {
   return answer.isString(EsConstants::ACTION_ERROR) ? 1 : errorOf(answer);
 }
 
-// Sends the request in `words`. Fails unless it is rejected with this code, or accepted if the code
-// is 0.
-void ask(Driver& game, Client& other, Words& words, int expectedRefusal) {
+constexpr int ACCEPTED = 0;
+
+// Sends the request in `words`. Fails unless the server rejects it with this code, or accepts it if
+// the code is ACCEPTED.
+void expectAnswer(Driver& game, Client& other, Words& words, int expectedCode) {
   const Kind kind = readKind(words);
   const ServerObject request = localserver::toServerObject(readValues(game, words));
   const bool isBattleMove = kind.dalc == ServerPlugin::BATTLE_PLUGIN;
@@ -94,8 +96,17 @@ void ask(Driver& game, Client& other, Words& words, int expectedRefusal) {
       isBattleMove ? other.move(kind.action, request) : other.ask(kind.dalc, kind.action, request);
   game.lastHeard = answer.json();
   game.wait(50);  // lets the game show the consequences
-  if (refusalIn(answer) != expectedRefusal)
+  if (refusalIn(answer) != expectedCode)
     throw std::runtime_error("the answer is " + answer.dump().substr(0, 600));
+}
+
+void expectSuccess(Driver& game, Client& other, Words& words) {
+  expectAnswer(game, other, words, ACCEPTED);
+}
+
+void expectRefusal(Driver& game, Client& other, Words& words) {
+  const int code = words.integer();
+  expectAnswer(game, other, words, code);
 }
 
 void expectHeard(Driver& game, Client& other, Words& words) {
@@ -123,35 +134,38 @@ void expectUnheard(Driver& game, Client& other, Words& words) {
     throw std::runtime_error("such a message has arrived: " + message->dump().substr(0, 600));
 }
 
+void expectDropped(Driver& game, const std::string& name) {
+  if (game.account(name).session) throw std::runtime_error("the player is still logged in");
+}
+
+void enter(Driver&, Client&, Words&) {}  // the player has already been logged in
+void forget(Driver&, Client& other, Words&) { other.unread.clear(); }
+void leave(Driver&, Client& other, Words&) { other.leave(); }
+
+// Commands for a player who is logged in.
+using Command = void (*)(Driver& game, Client& other, Words& words);
+const std::map<std::string, Command> commands{{"ask", expectSuccess}, {"refused", expectRefusal},
+                                              {"heard", expectHeard}, {"unheard", expectUnheard},
+                                              {"forget", forget},     {"enter", enter},
+                                              {"leave", leave}};
+
 }  // namespace
 
 // Runs the rest of a command such as `as Petra leave`, and returns its output.
 std::string playAsAnother(Driver& game, Words& words) {
   const std::string name = words.word();
   const std::string verb = words.word();
-  if (verb == "dropped") {  // first, because game.as() would log the player in again
-    if (game.account(name).session) throw std::runtime_error("the player is still logged in");
+  if (verb == "dropped") {
+    expectDropped(game, name);
     return "";
   }
 
-  constexpr int accepted = 0;
   Client& other = game.as(name);  // logs the player in if necessary
-  if (verb == "enter") return "";
   constexpr std::size_t maxWidth = 4000;
   if (verb == "tell") return listOf(other.unread, other.unread.size(), maxWidth);
-  if (verb == "ask")
-    ask(game, other, words, accepted);
-  else if (verb == "refused")
-    ask(game, other, words, words.integer());
-  else if (verb == "heard")
-    expectHeard(game, other, words);
-  else if (verb == "unheard")
-    expectUnheard(game, other, words);
-  else if (verb == "forget")
-    other.unread.clear();
-  else if (verb == "leave")
-    other.leave();
-  else
-    throw std::runtime_error("another player can't " + verb);
+
+  const auto command = commands.find(verb);
+  if (command == commands.end()) throw std::runtime_error("another player can't " + verb);
+  command->second(game, other, words);
   return "";
 }

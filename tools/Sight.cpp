@@ -61,10 +61,15 @@ bool isWithinNumber(const std::string& text, std::size_t index) {
   return isSeparator && hasNeighbours && isDigit(text[index - 1]) && isDigit(text[index + 1]);
 }
 
-// True if the character `outside` a match belongs to the same word or number as the one `inside`.
-bool continues(const std::string& text, std::size_t inside, std::size_t outside) {
-  if (isWithinNumber(text, outside)) return true;
-  return isDigitOrLetter(text[inside]) && isDigitOrLetter(text[outside]);
+// The indices of two neighbouring characters at one end of a match.
+struct Edge {
+  std::size_t inside, outside;
+};
+
+// True if the edge of the match is in the middle of a word or number.
+bool cutsWord(const std::string& text, Edge edge) {
+  if (isWithinNumber(text, edge.outside)) return true;
+  return isDigitOrLetter(text[edge.inside]) && isDigitOrLetter(text[edge.outside]);
 }
 
 // True if the text contains these whole words. Ignores case and line breaks.
@@ -76,9 +81,11 @@ bool hasWords(const std::string& text, const std::string& wanted) {
 
   for (auto begin = all.find(words); begin != all.npos; begin = all.find(words, begin + 1)) {
     const std::size_t end = begin + words.size();
-    const bool startsEarlier = begin > 0 && continues(all, begin, begin - 1);
-    const bool endsLater = end < all.size() && continues(all, end - 1, end);
-    if (!startsEarlier && !endsLater) return true;
+    const bool startsWithinWord =
+        begin > 0 && cutsWord(all, {.inside = begin, .outside = begin - 1});
+    const bool endsWithinWord =
+        end < all.size() && cutsWord(all, {.inside = end - 1, .outside = end});
+    if (!startsWithinWord && !endsWithinWord) return true;
   }
   return false;
 }
@@ -93,12 +100,15 @@ bool fits(DisplayObject& object, const Step& step) {
 // True if a click on `target` counts as a click on the object.
 bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   const auto* sprite = dynamic_cast<const Sprite*>(&object);
-  if (&target == &object || (sprite && sprite->contains(&target))) return true;
+  const bool hitsPartOfObject = sprite && sprite->contains(&target);
+  if (&target == &object || hitsPartOfObject) return true;
 
   // A button receives the clicks on its parts.
   const auto* whole = dynamic_cast<const Sprite*>(&target);
-  const bool isPart = whole && whole->contains(&object);
-  if (isPart && (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole))) return true;
+  const bool isPartOfTarget = whole && whole->contains(&object);
+  const bool targetActsForParts =
+      whole && (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole));
+  if (isPartOfTarget && targetActsForParts) return true;
 
   // Text and pictures pass clicks on to their parent. It doesn't matter which of its parts is hit.
   const bool isTextOrPicture = !sprite;

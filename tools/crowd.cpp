@@ -28,7 +28,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr int GUILD_SIZE = 10;
-static_assert(GUILD_SIZE % 2 == 0);  // then all leaders have even ids, see gather()
+static_assert(GUILD_SIZE % 2 == 0);  // then all leaders have even ids, see makeNextIdEven()
 constexpr int PLENTY = 100'000;      // energy and tokens that last for the whole run
 constexpr int RAID = 1, NODE = 1;
 constexpr double TIMEOUT = 120'000;  // milliseconds for each run of the server
@@ -277,6 +277,13 @@ void befriend(Server& server, const Keeper& keeper) {
                  Keeper::loginOf(keeper.friendId()));
 }
 
+// Creates another player if the next id would be odd. Then all leaders of the crowd's guilds have
+// even ids and fight, which is necessary because only they may summon raids.
+void makeNextIdEven(Server& server, const Accounts::MakeState& createState) {
+  const bool nextIdIsOdd = server.accounts.players.size() % 2 == 0;
+  if (nextIdIsOdd) server.accounts.createWithoutLogin(createState);
+}
+
 // Creates the players, their friendships and their guilds.
 Crowd gather(Server& server, int count) {
   Json state = server.readAccountFile("veteran.json").at("state");
@@ -286,10 +293,7 @@ Crowd gather(Server& server, int count) {
     return newPlayer(server, id, state);
   };
 
-  // The first id must be even. Then all leaders have even ids and fight, which is necessary because
-  // only they may summon raids.
-  const bool nextIdIsOdd = server.accounts.players.size() % 2 == 0;
-  if (nextIdIsOdd) server.accounts.createWithoutLogin(createState);
+  makeNextIdEven(server, createState);
 
   const std::string password = md5("pets" + server.settings.hashSalt);
   const int hallLevel = richestGuild(server).at(GUILD_HALL_LEVEL);
@@ -317,36 +321,55 @@ int deedsOf(const Crowd& crowd) {
   return sum;
 }
 
-// Starts a server and plays until it has confirmed this many more actions. Then kills it while
-// requests from all players are pending.
-void play(const Crowd& crowd, const std::filesystem::path& program, const std::string& database,
-          int deeds) {
-  auto server = std::make_unique<Process>(program, database);
-  RealTime time;
-  const double end = Loop::now() + TIMEOUT;
-  const auto receive = [&] {
+// Receives the messages for all players during one run of the server.
+class Receiver {
+ public:
+  void receive() {
     Network::wait(1);
-    time.catchUp();
-  };
-  const auto receiveInTime = [&] {
-    if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
+    time_.catchUp();
+  }
+  // Does the same while the server is running. Throws an exception when the run takes too long.
+  void receiveInTime() {
+    if (Loop::now() > end_) throw std::runtime_error("the server has stopped answering");
     receive();
-  };
-
-  for (const Ref<Keeper>& keeper : crowd) keeper->connect(server->address);
-  while (!std::ranges::all_of(crowd, &Keeper::isIn)) receiveInTime();
-
-  const int goal = deedsOf(crowd) + deeds;
-  while (deedsOf(crowd) < goal) {
-    receiveInTime();
-    std::ranges::for_each(crowd, &Keeper::goOn);
   }
 
-  server.reset();  // kills it
+ private:
+  RealTime time_;
+  const double end_ = Loop::now() + TIMEOUT;
+};
 
-  // Receive the replies that the server sent before it was killed.
-  const double drained = Loop::now() + 200;
-  while (Loop::now() <= drained) receive();
+void logIn(const Crowd& crowd, const std::string& address, Receiver& receiver) {
+  for (const Ref<Keeper>& keeper : crowd) keeper->connect(address);
+  while (!std::ranges::all_of(crowd, &Keeper::isIn)) receiver.receiveInTime();
+}
+
+// Lets all players act until the server has confirmed this many more actions.
+void act(const Crowd& crowd, int deeds, Receiver& receiver) {
+  const int goal = deedsOf(crowd) + deeds;
+  while (deedsOf(crowd) < goal) {
+    receiver.receiveInTime();
+    std::ranges::for_each(crowd, &Keeper::goOn);
+  }
+}
+
+// Receives the replies that the server sent before it was killed.
+void receiveRest(Receiver& receiver) {
+  const double end = Loop::now() + 200;
+  while (Loop::now() <= end) receiver.receive();
+}
+
+// Starts a server and plays until it has confirmed this many more actions. Then kills it while
+// requests from all players are pending.
+void playUntilKill(const Crowd& crowd, const std::filesystem::path& program,
+                   const std::string& database, int deeds) {
+  auto server = std::make_unique<Process>(program, database);
+  Receiver receiver;
+  logIn(crowd, server->address, receiver);
+  act(crowd, deeds, receiver);
+
+  server.reset();  // kills it
+  receiveRest(receiver);
   std::ranges::for_each(crowd, &Keeper::serverIsGone);
 }
 
@@ -533,7 +556,7 @@ int main(int count, char** texts) try {
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "localserver";
 
   const Crowd crowd = gather(*make<Server>(settings), players);
-  for (int i = 0; i < kills; ++i) play(crowd, program, settings.database, deeds);
+  for (int i = 0; i < kills; ++i) playUntilKill(crowd, program, settings.database, deeds);
   const bool passed = audit(*make<Server>(settings), crowd);
   return passed ? 0 : 1;
 } catch (const std::exception& error) {

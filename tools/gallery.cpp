@@ -49,8 +49,9 @@ double arrange(std::vector<Entry> entries, Sprite& sheet) {
   double x = GAP, y = GAP, rowHeight = 0;
   for (const Entry& entry : entries) {
     const double width = std::max(entry.box.width, MIN_COLUMN_WIDTH);
-    const bool isFirstInRow = x == GAP;
-    if (!isFirstInRow && x + width + GAP > SHEET_WIDTH) {
+    const bool isFirst = &entry == &entries.front();
+    const bool fitsIntoRow = x + width + GAP <= SHEET_WIDTH;
+    if (!isFirst && !fitsIntoRow) {
       x = GAP;
       y += rowHeight + CAPTION_HEIGHT + GAP;
       rowHeight = 0;

@@ -6,7 +6,10 @@
 #include "runtime/art/Symbol.h"
 
 // measure FILE: writes the measurements of the built-in artwork to a file, for the release.
-int main(int, char** arguments) try {
+int main(int count, char** arguments) try {
+  if (count != 2) throw std::runtime_error("usage: measure FILE");
+
+  // Symbols are measured when they are created.
   MeasureFile::make(arguments[1], [] {
     for (const std::string& name : Art::symbols()) Symbol::named(name);
   });
