@@ -10,6 +10,29 @@
 #include "runtime/display/Window.h"
 #include "runtime/render/Painter.h"
 
+namespace {
+
+// The milliseconds that it took to draw a frame.
+struct DrawingTime {
+  double total;
+  double onThread;  // the part in which the game's thread was busy
+};
+
+DrawingTime drawFrame() {
+  const double threadTimeBefore = threadMilliseconds();
+  const auto start = std::chrono::steady_clock::now();
+  Window::current()->refresh();
+  const double onThread = threadMilliseconds() - threadTimeBefore;
+
+  glFinish();  // waits until the frame has been drawn
+  const std::chrono::duration<double, std::milli> total = std::chrono::steady_clock::now() - start;
+  return {.total = total.count(), .onThread = onThread};
+}
+
+std::string rounded(double milliseconds) { return std::to_string(std::lround(milliseconds)); }
+
+}  // namespace
+
 FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMilliseconds()) {
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   Loop::phases().on(event::render, this, &FrameWatch::draw);
@@ -19,21 +42,10 @@ FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMillisec
 // took 20 ms, of which the game's thread was busy for 3 ms.
 void FrameWatch::draw() {
   const double worked = Aside::gameMilliseconds() - began_;
-
-  const double threadTimeBefore = threadMilliseconds();
-  const auto start = std::chrono::steady_clock::now();
-  Window::current()->refresh();
-  const double ownWork = threadMilliseconds() - threadTimeBefore;
-  glFinish();  // waits until the frame has been drawn
-  const std::chrono::duration<double, std::milli> drawing =
-      std::chrono::steady_clock::now() - start;
-
-  const auto rounded = [](double milliseconds) {
-    return std::to_string(std::lround(milliseconds));
-  };
-  if (worked + drawing.count() > limit_)
-    slow_ += " " + rounded(worked) + "+" + rounded(ownWork) + "/" + rounded(drawing.count());
-  began_ = Aside::gameMilliseconds();
+  const DrawingTime drawing = drawFrame();
+  if (worked + drawing.total > limit_)
+    slow_ += " " + rounded(worked) + "+" + rounded(drawing.onThread) + "/" + rounded(drawing.total);
+  began_ = Aside::gameMilliseconds();  // of the next frame
 }
 
 std::string FrameWatch::takeSlowFrames() {

@@ -106,9 +106,10 @@ bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   // A button receives the clicks on its parts.
   const auto* whole = dynamic_cast<const Sprite*>(&target);
   const bool isPartOfTarget = whole && whole->contains(&object);
-  const bool targetActsForParts =
-      whole && (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole));
-  if (isPartOfTarget && targetActsForParts) return true;
+  if (isPartOfTarget) {
+    const bool isButton = !whole->mouseChildren || dynamic_cast<const StateButton*>(whole);
+    if (isButton) return true;
+  }
 
   // Text and pictures pass clicks on to their parent. It doesn't matter which of its parts is hit.
   const bool isTextOrPicture = !sprite;

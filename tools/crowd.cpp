@@ -361,8 +361,8 @@ void receiveRest(Receiver& receiver) {
 
 // Starts a server and plays until it has confirmed this many more actions. Then kills it while
 // requests from all players are pending.
-void playUntilKill(const Crowd& crowd, const std::filesystem::path& program,
-                   const std::string& database, int deeds) {
+void playUntilKilled(const Crowd& crowd, const std::filesystem::path& program,
+                     const std::string& database, int deeds) {
   auto server = std::make_unique<Process>(program, database);
   Receiver receiver;
   logIn(crowd, server->address, receiver);
@@ -556,7 +556,7 @@ int main(int count, char** texts) try {
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "localserver";
 
   const Crowd crowd = gather(*make<Server>(settings), players);
-  for (int i = 0; i < kills; ++i) playUntilKill(crowd, program, settings.database, deeds);
+  for (int i = 0; i < kills; ++i) playUntilKilled(crowd, program, settings.database, deeds);
   const bool passed = audit(*make<Server>(settings), crowd);
   return passed ? 0 : 1;
 } catch (const std::exception& error) {

@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <exception>
+#include <stdexcept>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/MeasureFile.h"

@@ -36,6 +36,11 @@ int defenseAgainst(Stat attack, const Stats& stats) {
   return 0;
 }
 
+// Four points of defense prevent one point of damage, but a third of the damage always remains.
+double afterDefense(double damage, int defense) {
+  return std::max(damage - defense / 4.0, damage / 3);
+}
+
 // Returns the factor for a change in per cent, such as 1.5 for 50. It is never negative.
 double factorFor(int percentChange) { return std::max(0, 100 + percentChange) / 100.0; }
 
@@ -245,7 +250,8 @@ void Combat::autoMove() {
 // side.
 std::optional<Combat::Move> Combat::chooseMove() {
   std::optional<Move> best;
-  double bestWorth = -1;  // allows skills that are worth 0, but none that harm the pet's own side
+  // Allows skills that are worth 0. The worth of skills that harm the pet's own side is far lower.
+  double bestWorth = -1;
   for (const auto& [id, link] : acting().skills) {
     if (!isReady(id)) continue;
 
@@ -662,11 +668,9 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
 
 // Damages the target. `stat` determines which defense it has. Returns the health that it has lost.
 int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
-  const int defense = defenseAgainst(stat, target.stats);
   const bool critical = roll(0, MAX_LUCK - 1) < actor.stats[LUCK];
 
-  // Four points of defense prevent one point of damage, but a third of the damage always remains.
-  double baseDamage = std::max(amount - defense / 4.0, amount / 3);
+  double baseDamage = afterDefense(amount, defenseAgainst(stat, target.stats));
   if (critical) baseDamage *= 1.5;
   baseDamage *= actor.damageGivenFactor();
   baseDamage *= target.damageTakenFactor();
@@ -676,14 +680,18 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   const double advantage = rules_.advantage(actor.elementId, target.elementId);
   const int bonus = rounded(baseDamage * advantage);
   const int damage = std::max(rounded(baseDamage) + bonus, 1);
+  return takeDamage(target, damage,
+                    {.element = actor.elementId, .bonus = bonus, .critical = critical});
+}
 
-  const int absorbed = std::min(damage, target.shield);
-  setShield(target, target.shield - absorbed);
-  if (absorbed == damage) return 0;
+// Takes the damage from the pet's shield first, and the rest from its health. Returns the health
+// that the pet has lost.
+int Combat::takeDamage(Pet& pet, int damage, Impact impact) {
+  const int absorbed = std::min(damage, pet.shield);
+  setShield(pet, pet.shield - absorbed);
 
   const int remaining = damage - absorbed;
-  const Impact impact{.element = actor.elementId, .bonus = bonus, .critical = critical};
-  const int change = changeHealth(target, -remaining, impact);
+  const int change = changeHealth(pet, -remaining, impact);
   return -change;
 }
 

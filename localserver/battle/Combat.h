@@ -169,6 +169,7 @@ class Combat {
   void performOn(Pet& target, const Action& action, Pet& source);
   void apply(const Action& action, Pet& actor, Pet& target);
   int hit(Pet& actor, Pet& target, double amount, Stat stat);
+  int takeDamage(Pet& pet, int damage, Impact impact);
   int changeHealth(Pet& pet, int change, Impact impact = {});
   void updateBuffs(Pet& pet, int healthBefore);
   void faint(Pet& pet);

@@ -85,11 +85,19 @@ pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   return renamings[std::min(renames, renamings.size() - 1)];
 }
 
+// Changes the player's name, and adds the old one to their earlier names.
+void rename(Player& player, const std::string& newName) {
+  Json& name = player.state().at(CHARACTER_NAME);
+  earlierNames(player).push_back({{CHARACTER_ID, player.id},
+                                  {PREVIOUS_NAME, name},
+                                  {LAST_DATE_NAME_WAS_VALID, std::floor(Loop::wallClock())}});
+  name = newName;
+}
+
 // Name changes are the only service that clients offer.
 Json buyService(Session& session, const ServerObject& request) {
   Player& player = *session.player;
-  Json& names = earlierNames(player);
-  const pugi::xml_node service = nextRename(session.server, names.size());
+  const pugi::xml_node service = nextRename(session.server, earlierNames(player).size());
   const bool isOffered = service && service.attribute("id").as_int() == request.getInteger(ITEM_ID);
   if (!isOffered || request.getInteger(CURRENCY_ID) != CREDITS)
     throw Refusal{ErrorCode::INVALID_ITEM};
@@ -97,12 +105,7 @@ Json buyService(Session& session, const ServerObject& request) {
   pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()});
   const std::string& wanted = request.getString(SERVICE_DATA);
   requireFreeName(session, wanted);  // if this throws a Refusal, the player gets the diamonds back
-
-  Json& name = player.state().at(CHARACTER_NAME);
-  names.push_back({{CHARACTER_ID, player.id},
-                   {PREVIOUS_NAME, name},
-                   {LAST_DATE_NAME_WAS_VALID, std::floor(Loop::wallClock())}});
-  name = wanted;
+  rename(player, wanted);
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
