@@ -72,6 +72,28 @@ void prepareEnvironment() {
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
 }
 
+// Watches an object until it has stopped moving.
+class Tracker {
+ public:
+  // Call this regularly with the point where the object can be clicked, if there is one.
+  void update(std::optional<Point> position) {
+    const bool hasMoved = position != position_;
+    if (position && hasMoved) ++moves_;
+    isAtRest_ = position && (!hasMoved || moves_ > MAX_MOVES);
+    position_ = position;
+  }
+
+  bool isAtRest() const { return isAtRest_; }
+  std::optional<Point> position() const { return position_; }
+
+ private:
+  static constexpr int MAX_MOVES = 8;  // after that, assume that the object never stops moving
+
+  std::optional<Point> position_;
+  int moves_ = 0;
+  bool isAtRest_ = false;
+};
+
 // Deletes the temporary settings that an earlier Driver has left, and resets the clock.
 void forgetEarlierGame() {
   std::filesystem::remove_all(settingsFolder());
@@ -208,7 +230,7 @@ void Driver::settle() {
   constexpr int mostSteps = 20'000;  // then go on, because something is stuck
   const auto isLoading = [] { return WebRequest::running() > 0 || Background::running() > 0; };
   for (int i = 0; i < mostSteps; ++i) {
-    // A live game goes on during downloads and background work.
+    // A live game only waits for the server, but goes on during downloads and background work.
     const bool mustWait = line_->busy() || (isLoading() && !live);
     if (!mustWait) break;
     Network::wait(1);
@@ -300,23 +322,13 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int maxMoves = 8;  // after that, assume that the object never stops moving
-  int moves = 0;
-  std::optional<Point> position;  // empty while the object can't be clicked
-
-  // Updates the position. Returns true if it is the same as last time.
-  const auto lookAgain = [&] {
-    const std::optional<Point> before = position;
+  Tracker tracker;
+  waitFor(actionTimeout, [&] {
     const DisplayObject* object = withinReach(path);
-    position = object ? Sight::reach(*object) : std::nullopt;
-    if (!position) return false;
-
-    const bool hasMoved = position != before;
-    if (hasMoved) ++moves;
-    return !hasMoved || moves > maxMoves;
-  };
-  waitFor(actionTimeout, lookAgain);
-  if (position) return *position;
+    tracker.update(object ? Sight::reach(*object) : std::nullopt);
+    return tracker.isAtRest();
+  });
+  if (tracker.position()) return *tracker.position();
 
   const Rect box = Sight::shownBox(find(path));
   if (box.empty()) fail(path + " is not visible");

@@ -284,15 +284,19 @@ void makeNextIdEven(Server& server, const Accounts::MakeState& createState) {
   if (nextIdIsOdd) server.accounts.createWithoutLogin(createState);
 }
 
+// Returns the state of a new player, who is like the veteran but has plenty of energy and tokens.
+Json stateOf(Server& server, int id) {
+  static const Json veteran = server.readAccountFile("veteran.json").at("state");
+  Json state = veteran;
+  state.update({{CHARACTER_ENERGY, PLENTY},
+                {CHARACTER_TOKENS, PLENTY},
+                {CHARACTER_NAME, "Crowd" + std::to_string(id)}});
+  return newPlayer(server, id, state);
+}
+
 // Creates the players, their friendships and their guilds.
 Crowd gather(Server& server, int count) {
-  Json state = server.readAccountFile("veteran.json").at("state");
-  state.update({{CHARACTER_ENERGY, PLENTY}, {CHARACTER_TOKENS, PLENTY}});
-  const auto createState = [&](int id) {
-    state[CHARACTER_NAME] = "Crowd" + std::to_string(id);
-    return newPlayer(server, id, state);
-  };
-
+  const auto createState = [&](int id) { return stateOf(server, id); };
   makeNextIdEven(server, createState);
 
   const std::string password = md5("pets" + server.settings.hashSalt);

@@ -88,6 +88,19 @@ std::vector<Item> unpaidItems(const pugi::xml_node& rules, int points, int paidP
   return unpaid;
 }
 
+// Returns a letter about the end of a raid, still without the reward.
+Letter letterAbout(const std::string& boss, bool hasFallen) {
+  Letter letter{.sender = "The Sunken Court"};
+  if (hasFallen) {
+    letter.subject = "Victory: " + boss;
+    letter.text = boss + " has fallen to your guild!";
+  } else {
+    letter.subject = "Your share: " + boss;
+    letter.text = boss + " still stands.";
+  }
+  return letter;
+}
+
 }  // namespace
 
 Site::Site(Server& server, const Guild& guild, int id)
@@ -276,19 +289,11 @@ void Raid::pay(const Json& raid, Json& fighter) {
   const std::vector<Item> items = unpaidItems(terms, points, paidPoints);
   if (items.empty()) return;
 
-  const std::string boss = terms.attribute("name").value();
-  const std::string reward = paidPoints > 0 ? "rest of the reward" : "reward";
-  const std::string reason =
-      " Here is the " + reward + " for your " + std::to_string(points) + " points.";
   const bool hasFallen = raid.at("health") == 0;
-  Letter letter{.sender = "The Sunken Court", .items = items};
-  if (hasFallen) {
-    letter.subject = "Victory: " + boss;
-    letter.text = boss + " has fallen to your guild!" + reason;
-  } else {
-    letter.subject = "Your share: " + boss;
-    letter.text = boss + " still stands." + reason;
-  }
+  Letter letter = letterAbout(terms.attribute("name").value(), hasFallen);
+  const std::string reward = paidPoints > 0 ? "rest of the reward" : "reward";
+  letter.text += " Here is the " + reward + " for your " + std::to_string(points) + " points.";
+  letter.items = items;
   sendMail(server, playerWithId(server, fighter.at("id")), letter);
 }
 

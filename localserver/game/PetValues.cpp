@@ -113,18 +113,24 @@ void addCollections(PetBonusStats& bonuses, const Server& server, const Player& 
   }
 }
 
+// Returns the bonuses of the pet's upgrades and of its owner's collections. `owner` can be null.
+PetBonusStats fromUpgrades(const Server& server, const Json& pet, const pugi::xml_node& definition,
+                           const Player* owner) {
+  PetBonusStats bonuses;
+  bonuses.addBonuses(withId(definition.child("fusions"), pet.at(PET_FUSION)));
+  bonuses.addBonuses(withId(definition.child("training"), pet.at(PET_TRAINING)));
+  bonuses.addBonuses(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK)));
+  if (owner) addCollections(bonuses, server, *owner, definition);
+  return bonuses;
+}
+
 }  // namespace
 
 Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
-  PetBonusStats grown, worn;
-  grown.addBonuses(withId(definition.child("fusions"), pet.at(PET_FUSION)));
-  grown.addBonuses(withId(definition.child("training"), pet.at(PET_TRAINING)));
-  grown.addBonuses(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK)));
-  if (owner) {
-    addCollections(grown, server, *owner, definition);
-    worn = fromEquipment(server, pet, *owner);
-  }
+  const PetBonusStats grown = fromUpgrades(server, pet, definition, owner);
+  PetBonusStats worn;
+  if (owner) worn = fromEquipment(server, pet, *owner);
 
   const PetStats own(definition.child("stats"));
   const int levelsGained = pet.at(PET_LEVEL).get<int>() - 1;

@@ -135,6 +135,23 @@ int progressAfter(const Server& server, const Player& player, const Json& active
   return advanced(active.at(JOB_PROGRESS), job, jobGoals, deeds);
 }
 
+// Returns the progress that completes an active job.
+int progressNeeded(const Server& server, const Json& active) {
+  return findJob(server, active.at(JOB_ID)).attribute("count").as_int();
+}
+
+// Updates the progress of an active job. Returns false if it stays the same.
+bool advanceJob(const Server& server, const Player& player, Json& active,
+                const std::vector<Deed>& deeds) {
+  const int before = active.at(JOB_PROGRESS);
+  const int needed = progressNeeded(server, active);
+  if (before >= needed) return false;
+
+  const int progress = std::min(needed, progressAfter(server, player, active, deeds));
+  active[JOB_PROGRESS] = progress;
+  return progress != before;
+}
+
 // Updates the player's active jobs.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
@@ -142,16 +159,12 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
   // The daily task that counts the others comes after them in this list, so that it sees their new
   // progress. See renewTasks().
   for (Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
-    const int before = active.at(JOB_PROGRESS);
-    const int needed = findJob(server, active.at(JOB_ID)).attribute("count").as_int();
-    if (before >= needed) continue;
+    const bool hasChanged = advanceJob(server, player, active, deeds);
+    if (!hasChanged) continue;
 
-    const int progress = std::min(needed, progressAfter(server, player, active, deeds));
-    if (progress == before) continue;
-
-    active[JOB_PROGRESS] = progress;
     changed.push_back(active);
-    if (progress == needed) finished.push_back(active.at(JOB_ID));
+    const bool isFinished = active.at(JOB_PROGRESS) == progressNeeded(server, active);
+    if (isFinished) finished.push_back(active.at(JOB_ID));
   }
   if (changed.empty()) return;
 
