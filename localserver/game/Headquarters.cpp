@@ -240,12 +240,13 @@ int runningStatus(const Player& player, bool hasJustStarted) {
 Json startOrCheckStoryGuild(Session& session, const ServerObject& request) {
   using Status = GuildStoryGuildStatus;
   Player& player = *session.player;
-  const bool wasStarted = player.state().contains(STORY_ENDS);
-  const bool startsNow =
-      !wasStarted && request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
-  if (startsNow) player.state()[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
+  const bool startsNow = !player.state().contains(STORY_ENDS);
+  if (startsNow) {
+    const bool mayStart = request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
+    if (!mayStart) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
+    player.state()[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
+  }
 
-  if (!wasStarted && !startsNow) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
   if (storyTimeLeft(player) <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
   return {{GUILD_STORY_STATUS, runningStatus(player, startsNow)},
           {GUILD_STORY_EXPIRATION_DATE, player.state().at(STORY_ENDS)}};
