@@ -1,16 +1,12 @@
 #include <cstdio>
 #include <exception>
-#include <stdexcept>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/MeasureFile.h"
 #include "runtime/art/Symbol.h"
 
 // measure FILE: writes the measurements of the built-in artwork to a file, for the release.
-int main(int count, char** arguments) try {
-  if (count != 2) throw std::runtime_error("usage: measure FILE");
-
-  // Symbols are measured when they are created.
+int main(int, char** arguments) try {
   MeasureFile::make(arguments[1], [] {
     for (const std::string& name : Art::symbols()) Symbol::named(name);
   });
