@@ -23,24 +23,39 @@ double progressBetween(const Timeline::Key& from, const Timeline::Key& to, doubl
   return time * (time * (3 - 2 * time));  // slow at both ends
 }
 
-// Places a child as its keys say for this frame. It must have at least one key.
-void place(DisplayObject& child, const std::vector<Timeline::Key>& keys, int frame) {
+// Returns the properties that a child has at this frame on its way from one key to the next.
+Timeline::Key between(const Timeline::Key& from, const Timeline::Key& to, double frame) {
+  const double progress = progressBetween(from, to, frame);
+  const auto mix = [progress](double a, double b) { return a + (b - a) * progress; };
+
+  Timeline::Key key = from;
+  key.x = mix(from.x, to.x);
+  key.y = mix(from.y, to.y);
+  key.scaleX = mix(from.scaleX, to.scaleX);
+  key.scaleY = mix(from.scaleY, to.scaleY);
+  key.rotation = mix(from.rotation, to.rotation);
+  key.alpha = mix(from.alpha, to.alpha);
+  return key;
+}
+
+// Returns the properties that a child has at this frame. It must have at least one key.
+Timeline::Key keyAt(const std::vector<Timeline::Key>& keys, int frame) {
   const auto next =
       std::find_if(keys.begin(), keys.end(), [&](const auto& key) { return key.frame > frame; });
-  // Before the first key and after the last one, the child stays where that key puts it.
-  const bool isBeforeFirst = next == keys.begin(), isAfterLast = next == keys.end();
-  const Timeline::Key& from = isBeforeFirst ? *next : *(next - 1);
-  const Timeline::Key& to = isAfterLast ? from : *next;
-  const bool moves = !isBeforeFirst && !isAfterLast;
-  const double progress = moves ? progressBetween(from, to, frame) : 0;
+  if (next == keys.begin()) return keys.front();
+  if (next == keys.end()) return keys.back();
 
-  const auto between = [&](double a, double b) { return a + (b - a) * progress; };
-  child.setPosition(between(from.x, to.x), between(from.y, to.y));
-  child.setScaleX(between(from.scaleX, to.scaleX));
-  child.setScaleY(between(from.scaleY, to.scaleY));
-  child.setRotation(between(from.rotation, to.rotation));
-  child.setAlpha(between(from.alpha, to.alpha));
-  child.setVisible(from.visible);
+  const Timeline::Key& previous = *(next - 1);
+  return between(previous, *next, frame);
+}
+
+void place(DisplayObject& child, const Timeline::Key& key) {
+  child.setPosition(key.x, key.y);
+  child.setScaleX(key.scaleX);
+  child.setScaleY(key.scaleY);
+  child.setRotation(key.rotation);
+  child.setAlpha(key.alpha);
+  child.setVisible(key.visible);
 }
 
 }  // namespace
@@ -107,7 +122,7 @@ void Clip::show(int frame) {
   if (timeline_) {
     for (const Timeline::Track& track : timeline_->tracks) {
       DisplayObject* child = find(track.child);
-      if (child && !track.keys.empty()) place(*child, track.keys, frame_);
+      if (child && !track.keys.empty()) place(*child, keyAt(track.keys, frame_));
     }
   }
   dispatch(Name(frameReached, frame_));

@@ -147,17 +147,18 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
-  // Stop at `space`, because its parents may have a scale of 0. A null `space` is the window, which
-  // is behind the outermost parent.
-  Matrix toSpace;
+  // If `space` contains this object, stop there, because its parents may have a scale of 0.
+  Matrix matrix;
   const DisplayObject* at = this;
   while (at && at != space) {
-    toSpace = toSpace.then(at->matrix());
+    matrix = matrix.then(at->matrix());
     at = at->parent();
   }
-  const bool outsideSpace = at != space;
-  if (outsideSpace) toSpace = toSpace.then(space->globalMatrix().inverse());
-  return toSpace.apply(bounds());
+
+  // Otherwise, the matrix now leads to the window. A null `space` means the window itself.
+  const bool reachedWindow = at == nullptr;
+  if (reachedWindow && space) matrix = matrix.then(space->globalMatrix().inverse());
+  return matrix.apply(bounds());
 }
 
 bool DisplayObject::hit(Point global) const { return bounds(nullptr).contains(global); }
@@ -176,14 +177,27 @@ DisplayObject* DisplayObject::pointerTarget(Point local) {
   return mouseEnabled && covers(local) ? this : nullptr;
 }
 
+// Returns how many pixels a length touches.
+static int wholePixels(double length) {
+  constexpr double roundingError = 1e-6;  // must not add a pixel
+  return static_cast<int>(std::ceil(length - roundingError));
+}
+
 Ref<Pixels> DisplayObject::snapshot(double scale) const {
   const Rect box = contentBounds();
-  const int width = static_cast<int>(std::ceil(box.width * scale - 1e-6));
-  const int height = static_cast<int>(std::ceil(box.height * scale - 1e-6));
-  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize) return {};
+  const int width = wholePixels(box.width * scale);
+  const int height = wholePixels(box.height * scale);
+  const bool isEmpty = width < 1 || height < 1;
+  const bool isTooLarge = width > Pixels::maxSize || height > Pixels::maxSize;
+  if (isEmpty || isTooLarge) return nullptr;
+
+  // Move the top left corner of the box to that of the picture.
+  const Matrix toPicture{scale, 0, 0, scale, -box.x * scale, -box.y * scale};
+  constexpr double opaque = 1;
+
   Painter& painter = Painter::shared();
   painter.beginPicture(width, height);
-  painter.push({scale, 0, 0, scale, -box.x * scale, -box.y * scale}, {}, 1);
+  painter.push(toPicture, {}, opaque);
   paintContent(painter);
   painter.pop();
   return painter.endPicture();

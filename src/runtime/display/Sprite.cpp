@@ -38,8 +38,11 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   // Copy the reference, because detach() deletes it if it is in the previous parent's list.
   const Ref<DisplayObject> keep = child;
   keep->detach();
+  // A listener that was told about the removal may have added the child to another sprite, or this
+  // sprite to the child.
   const bool movedByListener = keep->parent_ || holds(keep, this);
   if (movedByListener) return;
+
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
@@ -48,11 +51,14 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
 
 void Sprite::removeChild(DisplayObject* child) {
   if (!child || child->parent_ != this) return;
-  const Ref<DisplayObject> keep = child;
+  const Ref<DisplayObject> keep = child;  // the list may hold the last reference
+
   children_.erase(children_.begin() + indexOf(child));
   child->parent_ = nullptr;
   changed();
+
   child->dispatch(event::removed);
+  // If a listener has added the child to another sprite, that sprite has already set its stage.
   const bool addedByListener = child->parent_ != nullptr;
   if (!addedByListener) child->setStage(nullptr);
 }

@@ -15,6 +15,25 @@ bool includes(const Objects& objects, const DisplayObject* wanted) {
   return std::find(objects.begin(), objects.end(), wanted) != objects.end();
 }
 
+// Returns the innermost of these objects that is or contains `object`, or null.
+DisplayObject* innermostAround(DisplayObject* object, const Objects& objects) {
+  while (object && !includes(objects, object)) object = object->parent();
+  return object;
+}
+
+// Moves the focus when an object is pressed, perhaps by the click that activates the window.
+void moveFocus(Stage& stage, DisplayObject* pressed, bool activatesWindow) {
+  // Losing focus makes a field accept its composed text, so that a pressed button finds it there.
+  const bool isComposing = stage.focus() && stage.focus()->composing();
+  if (isComposing) stage.setFocus(nullptr);
+
+  auto* field = dynamic_cast<TextField*>(pressed);
+  if (field && field->takesFocus())
+    stage.setFocus(field);
+  else if (!activatesWindow)
+    stage.setFocus(nullptr);
+}
+
 // Adds all text fields below `sprite` that the Tab key can reach.
 void collectFields(const Sprite& sprite, std::vector<TextField*>& fields) {
   for (int i = 0; i < sprite.count(); ++i) {
@@ -104,7 +123,10 @@ bool Stage::missesLastClick() {
   const double distance = std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y);
   const bool isSoonAfter = Loop::now() - clickedWhen_ <= doubleClickTime;
   const bool isDoubleClick = isSoonAfter && distance <= sameSpotSize;
-  return isDoubleClick && !includes(chain(&objectAt(pointer_)), clicked_.get());
+  if (!isDoubleClick) return false;
+
+  const Objects underPointer = chain(&objectAt(pointer_));
+  return !includes(underPointer, clicked_.get());
 }
 
 void Stage::pressPointer() {
@@ -116,16 +138,9 @@ void Stage::pressPointer() {
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
 
-  // Losing focus makes a field accept its composed text, so that a pressed button finds it there.
-  if (focus_ && focus_->composing()) setFocus(nullptr);
-
-  // Give a pressed text field the focus. If something else was pressed, no field has focus.
-  auto* field = dynamic_cast<TextField*>(target);
-  if (field && !field->takesFocus()) field = nullptr;
-  // A click that activates the window changes the focus only if it hits a text field.
-  const bool keepsFocus = cameBack_ && !field;
+  const bool activatesWindow = cameBack_;
   cameBack_ = false;
-  if (!keepsFocus) setFocus(field);
+  moveFocus(*this, target, activatesWindow);
 
   send(event::press);
 }
@@ -138,18 +153,19 @@ void Stage::releasePointer() {
   // Click the innermost object that was under the pointer both when it was pressed and when it was
   // released.
   const Objects pressedOn = std::exchange(pressedOn_, {});
-  DisplayObject* target = &objectAt(pointer_);
-  while (target && !includes(pressedOn, target)) target = target->parent();
-  const Ref<DisplayObject> clicked = target;
+  const Ref<DisplayObject> clicked = innermostAround(&objectAt(pointer_), pressedOn);
   if (clicked) {
+    // Remember the click for missesLastClick().
     clicked_ = clicked;
     clickedAt_ = pointer_;
     clickedWhen_ = Loop::now();
   }
 
   send(event::release);
-  const bool stillShown = clicked && clicked->stage();
-  if (!stillShown) return;
+  // A listener may have removed the object from the stage.
+  const bool isStillShown = clicked && clicked->stage();
+  if (!isStillShown) return;
+
   MouseEvent click(event::click, pointer_);
   click.shift = modifiers_.shift;
   clicked->dispatch(click);
@@ -200,7 +216,8 @@ void Stage::pressKey(int code, KeyModifiers modifiers, bool held) {
 
   // If the player presses the next key before releasing Enter, release Enter first. Otherwise, the
   // next letter would be part of the message that Enter sends when it is released.
-  if (enterDown_ && code != enterKey) releaseKey(enterKey, modifiers_);
+  const bool enterIsStillDown = enterDown_ && code != enterKey;
+  if (enterIsStillDown) releaseKey(enterKey, modifiers_);
   if (code == enterKey) enterDown_ = true;
 
   if (focus_ && focus_->composing()) return;  // the input method handles the key
@@ -226,11 +243,15 @@ void Stage::releaseKey(int code, KeyModifiers modifiers) {
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  if (committedText_.starts_with(text)) {
-    // The input method repeats text that the last field has already accepted.
+
+  // When a field loses focus, it accepts the composed text at once. The input method then delivers
+  // this text again, possibly in several parts.
+  const bool isAlreadyAccepted = committedText_.starts_with(text);
+  if (isAlreadyAccepted) {
     committedText_.erase(0, text.size());
     return;
   }
+
   committedText_.clear();
   if (focus_) focus_->type(text);
 }
@@ -249,10 +270,12 @@ void Stage::setFocus(TextField* field) {
 
   focus_ = field;
   if (before) {
-    committedText_ = before->composed();
+    committedText_ = before->composed();  // see typeText()
     before->setFocused(false);
     before->dispatch(event::focusOut);
   }
+
+  // A listener may have given the focus to another field.
   const bool movedByListener = focus_.get() != field;
   if (field && !movedByListener) {
     field->setFocused(true);

@@ -37,8 +37,8 @@ void StateButton::setHeight(double height) {
   stretch(width() / std::fabs(scaleX()), height / std::fabs(scaleY()));
 }
 
-// Changes a look so that it can also show this state.
-static void imitate(Sprite& look, StateButton::State state) {
+// Colours and moves a look so that it shows this state.
+static void adapt(Sprite& look, StateButton::State state) {
   double brightness = 0, y = 0;
   if (state == StateButton::over) brightness = 20;
   if (state == StateButton::down) {
@@ -51,14 +51,18 @@ static void imitate(Sprite& look, StateButton::State state) {
 
 void StateButton::show(State state) {
   shown_ = state;
-  const bool hasOwnLook = looks_[state];
-  const Sprite* look = looks_[hasOwnLook ? state : up];
-  for (Sprite* each : states()) each->setVisible(each == look);
+  Sprite* const ownLook = looks_[state];
+  Sprite* const normalLook = looks_[up];
 
-  // A state without a look of its own is shown by a changed look of `up`. Otherwise, `up` gets its
-  // usual look back.
-  const State imitated = hasOwnLook ? up : state;
-  if (looks_[up]) imitate(*looks_[up], imitated);
+  // A state without a look of its own changes the normal one.
+  const Sprite* const shownLook = ownLook ? ownLook : normalLook;
+  for (Sprite* look : states()) look->setVisible(look == shownLook);
+
+  if (!normalLook) return;
+  if (ownLook)
+    adapt(*normalLook, up);  // undoes earlier changes
+  else
+    adapt(*normalLook, state);
 }
 
 Rect StateButton::contentBounds() const {
