@@ -99,6 +99,25 @@ std::string_view takeValue(std::string_view& text) {
   return value;
 }
 
+struct Attribute {
+  std::string_view name;
+  std::optional<std::string_view> value;
+};
+
+// Removes an attribute such as "size='12'" from the start of the text and returns it.
+Attribute takeAttribute(std::string_view& text) {
+  Attribute attribute;
+  takeWhile(text, isSeparator);
+  attribute.name = takeWhile(text, [](char c) { return c != '=' && !isSeparator(c); });
+  takeWhile(text, isSeparator);
+  if (text.starts_with('=')) {
+    text.remove_prefix(1);
+    takeWhile(text, isSeparator);
+    attribute.value = takeValue(text);
+  }
+  return attribute;
+}
+
 struct Tag {
   std::string name;
   std::string_view attributes;
@@ -110,17 +129,8 @@ struct Tag {
 std::optional<std::string> Tag::attribute(std::string_view wanted) const {
   std::string_view rest = attributes;
   while (!rest.empty()) {
-    takeWhile(rest, isSeparator);
-    const std::string_view name =
-        takeWhile(rest, [](char c) { return c != '=' && !isSeparator(c); });
-    takeWhile(rest, isSeparator);
-    const bool hasValue = rest.starts_with('=');
-    if (!hasValue) continue;
-
-    rest.remove_prefix(1);
-    takeWhile(rest, isSeparator);
-    const std::string_view value = takeValue(rest);
-    if (sameIgnoringCase(name, wanted)) return withoutEntities(value);
+    const auto [name, value] = takeAttribute(rest);
+    if (value && sameIgnoringCase(name, wanted)) return withoutEntities(*value);
   }
   return {};
 }
@@ -137,25 +147,33 @@ std::size_t endOfTag(std::string_view text) {
   return text.find('>');
 }
 
-// Removes a tag from the start of the text and returns it. Returns nothing if the text doesn't
-// start with a tag.
-std::optional<Tag> takeTag(std::string_view& text) {
-  if (!text.starts_with('<')) return {};
-  std::string_view content = text.substr(1, maxTagBytes);
-  if (content.find('>') == std::string_view::npos) return {};
-  const char first = content.front();
-  const bool isTag = g_ascii_isalpha(first) || first == '/' || first == '!';
-  if (!isTag) return {};
-
-  content = content.substr(0, endOfTag(content));
-  text.remove_prefix(content.size() + 2);  // with "<" and ">"
-
+// Reads what is between "<" and ">".
+Tag readTag(std::string_view content) {
   Tag tag;
   tag.closing = content.starts_with('/');
   if (tag.closing) content.remove_prefix(1);
   tag.name = lowerCase(takeWhile(content, [](char c) { return !isSeparator(c); }));
   tag.attributes = content;
   return tag;
+}
+
+// Removes a tag from the start of the text and returns it. Returns nothing if the text doesn't
+// start with a tag.
+std::optional<Tag> takeTag(std::string_view& text) {
+  if (!text.starts_with('<')) return {};
+  const std::string_view behindBracket = text.substr(1, maxTagBytes);
+  const bool isClosed = behindBracket.find('>') != std::string_view::npos;
+  if (!isClosed) return {};
+
+  // Other texts may contain "<" too, for example in "<3".
+  const char first = behindBracket.front();
+  const bool isTag = g_ascii_isalpha(first) || first == '/' || first == '!';
+  if (!isTag) return {};
+
+  const std::string_view content = behindBracket.substr(0, endOfTag(behindBracket));
+  constexpr std::size_t brackets = 2;
+  text.remove_prefix(content.size() + brackets);
+  return readTag(content);
 }
 
 // Reads a colour such as "#FF8000".
@@ -333,26 +351,32 @@ void StyledText::append(std::string_view clean, const TextFormat& format, const 
     runs.push_back({end, format, link});
 }
 
+static std::vector<StyledText::Run> withoutEmptyRuns(const std::vector<StyledText::Run>& runs) {
+  std::vector<StyledText::Run> kept;
+  int start = 0;
+  for (const StyledText::Run& run : runs) {
+    const bool isEmpty = run.end <= start;
+    if (isEmpty) continue;
+    kept.push_back(run);
+    start = run.end;
+  }
+  return kept;
+}
+
 void StyledText::replace(int from, int to, std::string_view clean, const TextFormat& format) {
   text.replace(from, to - from, clean);
   const int size = static_cast<int>(clean.size());
   const int growth = size - (to - from);
+
   for (Run& run : runs) {
     if (run.end >= to)
-      run.end += growth;
-    else
-      run.end = std::min(run.end, from);
+      run.end += growth;  // the first of these runs now also covers the new text
+    else if (run.end > from)
+      run.end = from;  // the rest of the run has been replaced
   }
   const bool wasEmpty = runs.empty();
   if (wasEmpty) runs.push_back({size, format, {}});
-
-  // Remove the runs that have become empty.
-  std::vector<Run> kept;
-  for (const Run& run : runs) {
-    const int start = kept.empty() ? 0 : kept.back().end;
-    if (run.end > start) kept.push_back(run);
-  }
-  runs = std::move(kept);
+  runs = withoutEmptyRuns(runs);
 }
 
 const StyledText::Run* StyledText::runAt(int byte) const {

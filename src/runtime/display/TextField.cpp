@@ -18,7 +18,7 @@ enum Key { backspace = 8, enter = 13, end = 35, home, left, up, right, down, del
 
 constexpr double blinkPeriod = 500;      // milliseconds
 constexpr double doubleClickTime = 500;  // milliseconds
-constexpr double selectionAlpha = 0.35;
+constexpr double opaque = 1, selectionAlpha = 0.35;
 
 // Returns a valid font size, even for NaN.
 double usableSize(double size) { return size >= 1 ? std::min(size, 500.0) : 1; }
@@ -53,6 +53,7 @@ bool allows(const std::string& set, gunichar wanted) {
   while (*at) {
     const gunichar first = takeCharacter(at);
     gunichar last = first;
+    // A hyphen that is escaped or at the end of the set stands for itself.
     const bool isRange = at[0] == '-' && at[1] != 0;
     if (isRange) {
       ++at;
@@ -209,21 +210,28 @@ struct TextField::Impl {
   int caretLine() { return laidOut().lineAt(byteOf(caret + composedCaret)); }
   Rect caretBox();
   void followCaret();
+  void followCaretSideways();
   std::optional<int> caretAfterKey(int code, Modifiers with);
   int caretAfterArrow(int code, Modifiers with);
   int endOfLine(int line);
 
   void selectTo(int caret);
+  void useShortcut(int code);
   void copySelection(bool cut);
   void deleteByKey(int code, Modifiers with);
   void countPress(Point at, double stageHeight);
   void placeCaret(const MouseEvent& mouse);
   void selectUntilRelease(Stage& stage);
+  void dragSelection(Point pointer, double stageHeight);
   void blink();
+  void setComposed(std::string_view text, int caret);
 
   void fitBox();
+  int endOfVisibleLines();
+  void drawContent(Painter& painter, double scale);
   void drawSelection(Painter& painter, int endLine);
-  void drawText(Painter& painter, int endLine, double scale);
+  void renderText(int endLine, double scale);
+  void drawText(Painter& painter);
 };
 
 // Changes a property of the current text and of any text set later. Returns false if nothing has
@@ -282,12 +290,12 @@ void TextField::Impl::makeCover() {
 
 // Returns the layout of the shown text, and creates it if necessary.
 const TextLayout& TextField::Impl::laidOut() {
-  if (!layout) {
-    const std::optional<double> wrapWidth = wrap ? std::optional(width) : std::nullopt;
-    layout = std::make_unique<TextLayout>(shown(), format, wrapWidth);
-    // lastTopLine() uses the new layout.
-    scrolledTo = std::min(scrolledTo, lastTopLine());
-  }
+  if (layout) return *layout;
+
+  const std::optional<double> wrapWidth = wrap ? std::optional(width) : std::nullopt;
+  layout = std::make_unique<TextLayout>(shown(), format, wrapWidth);
+  // Scroll back if the text has become shorter. lastTopLine() already uses the new layout.
+  scrolledTo = std::min(scrolledTo, lastTopLine());
   return *layout;
 }
 
@@ -337,9 +345,12 @@ Rect TextField::Impl::span(int index, int fromByte, int toByte) {
   // The box reaches from the start of its first character to the end of its last one. In
   // right-to-left text, the end is on the left.
   const double from = laidOut().position(index, first);
-  const double to = fromByte == toByte ? from : laidOut().positionBehind(index, end);
+  const double to = first == end ? from : laidOut().positionBehind(index, end);
+  const double left = std::min(from, to);
+  const double boxWidth = std::fabs(to - from);
+
   const Point corner = cornerOf(index);
-  return {corner.x + std::min(from, to), corner.y, std::fabs(to - from), line.height};
+  return {corner.x + left, corner.y, boxWidth, line.height};
 }
 
 // Returns the position between two characters that is closest to a point.
@@ -389,13 +400,23 @@ void TextField::Impl::followCaret() {
   // Scroll down until the caret's line is visible, at the latest as the first line.
   while (!isVisible(line, scrolledTo)) ++scrolledTo;
 
-  // Scroll a long line sideways, but not beyond its end.
-  const Rect box = caretBox();
-  const double largest = std::max(0.0, lines()[line].width + box.width - width);
-  const double caretX = shift + box.x;  // distance from the start of the line
-  shift = std::max(shift, caretX + box.width - width);
-  shift = std::min({shift, caretX, largest});
+  followCaretSideways();
   picture.reset();
+}
+
+// Scrolls a long line sideways, just far enough to show the caret.
+void TextField::Impl::followCaretSideways() {
+  const Rect box = caretBox();
+  const double caretLeft = shift + box.x;  // distance from the start of the line
+  const double caretRight = caretLeft + box.width;
+  const double lineWidth = lines()[caretLine()].width + box.width;  // with a caret at its end
+
+  // Each of these is the shift with which the caret or the line's end is at an edge of the box.
+  const double caretAtRightEdge = caretRight - width;
+  const double caretAtLeftEdge = caretLeft;
+  const double lineEndAtRightEdge = std::max(0.0, lineWidth - width);
+  shift = std::max(shift, caretAtRightEdge);
+  shift = std::min({shift, caretAtLeftEdge, lineEndAtRightEdge});
 }
 
 // Returns the new position of the caret, or nothing if this key doesn't move it.
@@ -456,20 +477,22 @@ void TextField::Impl::drawSelection(Painter& painter, int endLine) {
     painter.rectangle(span(line, from, to), format.color, selectionAlpha);
 }
 
-void TextField::Impl::drawText(Painter& painter, int endLine, double scale) {
-  if (!picture || picture->scale() != scale) {
-    std::vector<TextPicture::Line> visible;
-    for (int line = topLine(); line < endLine; ++line) visible.push_back({line, cornerOf(line)});
-    picture = std::make_unique<TextPicture>(laidOut(), std::move(visible), format, effect, scale);
-  }
+// Renders the visible lines, unless `picture` already shows them at this scale.
+void TextField::Impl::renderText(int endLine, double scale) {
+  if (picture && picture->scale() == scale) return;
+  std::vector<TextPicture::Line> visible;
+  for (int line = topLine(); line < endLine; ++line) visible.push_back({line, cornerOf(line)});
+  picture = std::make_unique<TextPicture>(laidOut(), std::move(visible), format, effect, scale);
+}
 
-  // Several tiles need a lot of memory, so keep only those that can be seen.
-  const bool keepsHidden = picture->tiles().size() == 1;
+void TextField::Impl::drawText(Painter& painter) {
+  // Several tiles need a lot of memory, so delete the pixels of those that can't be seen.
+  const bool savesMemory = picture->tiles().size() > 1;
   for (TextPicture::Tile& tile : picture->tiles()) {
     if (painter.visible(tile.area))
       painter.picture(picture->pixelsOf(tile), tile.part, tile.area);
-    else if (!keepsHidden)
-      tile.pixels = {};
+    else if (savesMemory)
+      tile.pixels = nullptr;
   }
 }
 
@@ -522,16 +545,19 @@ void TextField::layOut() {
   if (impl_->autoSize != AutoSize::none) impl_->fitBox();
 }
 
-// Resizes the box to fit the text, and keeps its aligned edge in place.
+// Resizes the box to fit the text, and keeps its left edge, centre or right edge in place.
 void TextField::Impl::fitBox() {
   const double widthBefore = width;
   if (!wrap) width = laidOut().width();
   height = laidOut().height();
 
-  double growthToLeft = 0;
-  if (autoSize == AutoSize::center) growthToLeft = 0.5;
-  if (autoSize == AutoSize::right) growthToLeft = 1;
-  const double moved = (widthBefore - width) * growthToLeft;
+  // The left edge moves to the right if the box has become narrower.
+  const double shrunk = widthBefore - width;
+  double moved = 0;
+  if (autoSize == AutoSize::center) moved = shrunk * 0.5;
+  if (autoSize == AutoSize::right) moved = shrunk;
+
+  // The field may be scaled or rotated, so move it along its own horizontal axis.
   const Matrix m = field.matrix();
   field.setPosition(field.x() + m.a * moved, field.y() + m.b * moved);
 }
@@ -648,24 +674,41 @@ void TextField::turnWheel(const MouseEvent& event) {
 }
 
 void TextField::draw(Painter& painter) const {
-  Impl& my = *impl_;
-  const Rect box = contentBounds();
-  if (my.background) painter.rectangle(box, *my.background, 1);
-  if (my.text.text.empty() && !my.focused) return;
-  const double scale = renderingScale(*this, painter);
-  if (!(scale > 0)) return;  // also if it isn't a number
+  if (impl_->background) painter.rectangle(contentBounds(), *impl_->background, opaque);
 
-  int endLine = my.topLine();
-  while (endLine < lineCount() && my.isVisible(endLine, my.topLine())) ++endLine;
+  const bool hasContent = !impl_->text.text.empty() || impl_->focused;
+  if (!hasContent) return;
+
+  const double scale = renderingScale(*this, painter);
+  const bool canBeSeen = scale > 0;  // false if the scale isn't a number
+  if (!canBeSeen) return;
+
+  const double width = impl_->width, height = impl_->height;
+  const bool scrollsSideways = impl_->editable && textWidth() > width;
+  if (!scrollsSideways) return impl_->drawContent(painter, scale);
 
   // Cut off a long line at the sides only. Its letters may extend above and below the box.
-  const bool scrollsSideways = my.editable && textWidth() > box.width;
-  const Rect betweenSides{0, -box.height, box.width, 3 * box.height};
-  if (scrollsSideways) painter.pushClip(betweenSides);
-  if (my.focused) my.drawSelection(painter, endLine);
-  my.drawText(painter, endLine, scale);
-  if (my.caretShows) painter.rectangle(my.caretBox(), my.format.color, 1);
-  if (scrollsSideways) painter.popClip();
+  const Rect betweenSides{0, -height, width, 3 * height};
+  painter.pushClip(betweenSides);
+  impl_->drawContent(painter, scale);
+  painter.popClip();
+}
+
+// Draws the selection, the visible lines and the caret.
+void TextField::Impl::drawContent(Painter& painter, double scale) {
+  const int endLine = endOfVisibleLines();
+  if (focused) drawSelection(painter, endLine);
+  renderText(endLine, scale);
+  drawText(painter);
+  if (caretShows) painter.rectangle(caretBox(), format.color, opaque);
+}
+
+// Returns the index of the first line below the box.
+int TextField::Impl::endOfVisibleLines() {
+  const int top = topLine();
+  int line = top;
+  while (line < lineCount() && isVisible(line, top)) ++line;
+  return line;
 }
 
 void TextField::setEditable(bool editable) {
@@ -780,29 +823,33 @@ void TextField::paste() {
 }
 
 void TextField::compose(std::string_view text, int caret) {
-  Impl& my = *impl_;
   const bool wasComposing = composing();
   const bool changesNothing = text.empty() && !wasComposing;
-  if (!my.editable || changesNothing) return;
+  if (!impl_->editable || changesNothing) return;
 
-  my.composed = {};
-  my.composedCaret = 0;
-  if (!text.empty()) {
-    // The composed text replaces the selection.
-    const auto [from, to] = my.selection();
-    edit(from, to, {});
-
-    TextFormat underlined = my.format;
-    underlined.underline = true;
-    my.composed.append(cleanText(text), underlined);
-    my.composedCaret = std::clamp(caret, 0, countCharacters(my.composed.text));
-  }
+  impl_->setComposed(text, caret);
   layOut();
-  select(my.caret, my.caret);  // scrolls to the new place of the caret
+  select(impl_->caret, impl_->caret);  // scrolls to the new place of the caret
 
   // Screens show a hint in a blank field.
-  const bool blankChanged = my.text.text.empty() && composing() != wasComposing;
+  const bool blankChanged = impl_->text.text.empty() && composing() != wasComposing;
   if (blankChanged) dispatch(event::change);
+}
+
+// Replaces the composed text. The caller must call layOut() afterwards.
+void TextField::Impl::setComposed(std::string_view newText, int newCaret) {
+  composed = {};
+  composedCaret = 0;
+  if (newText.empty()) return;
+
+  // The composed text takes the place of the selection.
+  const auto [from, to] = selection();
+  field.edit(from, to, {});
+
+  TextFormat underlined = format;
+  underlined.underline = true;
+  composed.append(cleanText(newText), underlined);
+  composedCaret = std::clamp(newCaret, 0, countCharacters(composed.text));
 }
 
 const std::string& TextField::composed() const { return impl_->composed.text; }
@@ -810,18 +857,25 @@ bool TextField::blank() const { return impl_->text.text.empty() && !composing();
 
 void TextField::key(int code, bool ctrl, bool shift) {
   if (!takesFocus()) return;
-  if (ctrl && code == 'A') return select(0, length());
-  if (ctrl && code == 'V') return paste();
-  if (ctrl && (code == 'C' || code == 'X')) {
-    const bool cut = code == 'X' && impl_->editable;
-    return impl_->copySelection(cut);
-  }
 
+  const bool isShortcut = ctrl && (code == 'A' || code == 'C' || code == 'V' || code == 'X');
   const Modifiers modifiers{ctrl, shift};
-  if (const auto caret = impl_->caretAfterKey(code, modifiers)) return moveCaret(*caret, shift);
-  if (!impl_->editable) return;
-  if (code == enter && impl_->multiline) type("\n");
-  if (code == backspace || code == del) impl_->deleteByKey(code, modifiers);
+  if (isShortcut) {
+    impl_->useShortcut(code);
+  } else if (const auto caret = impl_->caretAfterKey(code, modifiers)) {
+    moveCaret(*caret, shift);
+  } else if (impl_->editable) {
+    if (code == enter && impl_->multiline) type("\n");
+    if (code == backspace || code == del) impl_->deleteByKey(code, modifiers);
+  }
+}
+
+// Handles a letter that was pressed together with Ctrl.
+void TextField::Impl::useShortcut(int code) {
+  if (code == 'A') field.select(0, field.length());
+  if (code == 'V') field.paste();
+  const bool cut = code == 'X' && editable;
+  if (code == 'C' || code == 'X') copySelection(cut);
 }
 
 void TextField::Impl::copySelection(bool cut) {
@@ -860,6 +914,7 @@ void TextField::selectWord() {
   const bool isInEarlierLine = beforeCaret.find('\n') != std::string::npos;
   if (isInEarlierLine) return;
 
+  // The text may start with a space, so search for the word from its end.
   const int wordEnd = nextStop(text, wordOrTextStart, forward, Stop::word);
   const int wordStart = nextStop(text, wordEnd, backward, Stop::word);
   select(wordStart, wordEnd);
@@ -890,15 +945,19 @@ void TextField::Impl::placeCaret(const MouseEvent& mouse) {
 // Selects text up to the pointer until it is released, even outside the field.
 void TextField::Impl::selectUntilRelease(Stage& stage) {
   stage.off(event::move, &field);
-  stage.on(event::move, &field, [this, &stage](MouseEvent& moved) {
-    // Ignore small movements during a click, until the player has begun to select something. After
-    // a double click, the selected word doesn't count as a beginning.
-    const double jitter = stage.stageHeight() / 120.0;
-    const bool hasBegun = presses == 1 && field.marked();
-    if (hasBegun || distance(moved.stage, pressedAt) > jitter)
-      selectTo(characterAt(field.toLocal(moved.stage)));
-  });
+  stage.on(event::move, &field,
+           [this, &stage](MouseEvent& moved) { dragSelection(moved.stage, stage.stageHeight()); });
   stage.once(event::release, &field, [this, &stage] { stage.off(event::move, &field); });
+}
+
+// Selects text up to the pointer, but ignores small movements during a click.
+void TextField::Impl::dragSelection(Point pointer, double stageHeight) {
+  const bool isNearPress = distance(pointer, pressedAt) <= stageHeight / 120;
+  // After a double click, a word is already selected, although the pointer hasn't been dragged yet.
+  const bool wasDragged = presses == 1 && field.marked();
+  if (isNearPress && !wasDragged) return;
+
+  selectTo(characterAt(field.toLocal(pointer)));
 }
 
 void TextField::click(const MouseEvent& event) {

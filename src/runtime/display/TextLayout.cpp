@@ -101,40 +101,48 @@ PangoAttrList* attributes(const StyledText& text, double pixelSize) {
   return list;
 }
 
+// Removes a character that is cut off at the end of the text.
+std::string_view wholeCharacters(std::string_view text) {
+  const long count = g_utf8_strlen(text.data(), static_cast<gssize>(text.size()));
+  return {text.data(), g_utf8_offset_to_pointer(text.data(), count)};
+}
+
+// Returns the properties of each character of a text, such as whether a new line may start there.
+std::vector<PangoLogAttr> characterProperties(std::string_view text) {
+  const int size = static_cast<int>(text.size());
+  std::vector<PangoLogAttr> properties(g_utf8_strlen(text.data(), size) + 1);
+  constexpr int unknownLevel = -1;
+  pango_get_log_attrs(text.data(), size, unknownLevel, pango_context_get_language(context()),
+                      properties.data(), static_cast<int>(properties.size()));
+  return properties;
+}
+
 // Returns how many bytes of a paragraph to shape at once: at most maxParagraph, and no more than
 // maxWord of the same word.
 int portionOf(std::string_view paragraph) {
   if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
 
-  const char* const start = paragraph.data();
-  const long characters = g_utf8_strlen(start, std::min<long>(paragraph.size(), maxParagraph));
-  const char* const end = g_utf8_offset_to_pointer(start, characters);
   // Let Pango find the words, because Japanese, Chinese and Thai have no spaces.
-  std::vector<PangoLogAttr> places(characters + 1);
-  pango_get_log_attrs(start, end - start, -1, pango_context_get_language(context()), places.data(),
-                      characters + 1);
-
-  const char* wordStart = start;
-  const char* at = start;
-  for (int i = 0; at < end; ++i) {
-    const bool wordIsTooLong = at - wordStart >= maxWord;
-    if (wordIsTooLong) break;
-    if (places[i].is_line_break) wordStart = at;
-    at = g_utf8_next_char(at);
+  const std::string_view longest = wholeCharacters(paragraph.substr(0, maxParagraph));
+  std::size_t wordStart = 0, end = 0;
+  for (const PangoLogAttr& character : characterProperties(longest)) {
+    const bool wordIsTooLong = end - wordStart >= maxWord;
+    if (wordIsTooLong || end == longest.size()) break;
+    if (character.is_line_break) wordStart = end;
+    end += g_utf8_skip[static_cast<unsigned char>(longest[end])];
   }
-  return static_cast<int>(at - start);
+  return static_cast<int>(end);
 }
 
 // Returns the text between two bytes, without its links.
 StyledText partOf(const StyledText& text, int start, int end) {
   const std::string_view all = text.text;
-  const StyledText::Run* run = text.runAt(start);
   StyledText part;
   while (start < end) {
-    const int partEnd = std::min(run->end, end);
-    part.append(all.substr(start, partEnd - start), run->format);
+    const StyledText::Run& run = *text.runAt(start);
+    const int partEnd = std::min(run.end, end);
+    part.append(all.substr(start, partEnd - start), run.format);
     start = partEnd;
-    ++run;
   }
   return part;
 }
@@ -193,20 +201,21 @@ struct CachedShape {
   Shaped layout;  // null in a new entry
 };
 
-// Caches the results of shape() for recent paragraphs. A chat lays out all its messages again
-// whenever one is added.
+// Caches the results of shape() for recent paragraphs, because a chat lays out all its messages
+// again whenever one is added.
 Shaped shapeOnce(const StyledText& text, double pixelSize, std::optional<double> wrapWidth) {
   constexpr std::size_t maxBytes = 2000, maxRecent = 300;
   if (text.text.size() > maxBytes) return shape(text, pixelSize, wrapWidth);
 
+  // When `recent` is full, it becomes `older`. Paragraphs that are used again return to `recent`,
+  // and the others are dropped the next time.
   static std::map<ShapeKey, CachedShape> recent, older;
   if (recent.size() == maxRecent) {
-    // Drop the paragraphs that weren't used while `recent` was filled.
     older = std::move(recent);
     recent.clear();
   }
   const ShapeKey key{text.text, pixelSize, wrapWidth};
-  recent.insert(older.extract(key));
+  recent.insert(older.extract(key));  // does nothing if `older` doesn't contain the paragraph
 
   CachedShape& cached = recent[key];
   const bool isUsable = cached.layout && cached.runs == text.runs;
@@ -341,6 +350,12 @@ static void makeRoomFor(const TextFormat& format, TextLayout::Line& line) {
   line.baseline = std::max(line.baseline, format.baseline());
 }
 
+// Returns the format of the character at this byte, or `fallback` if the text is empty.
+static const TextFormat& formatAt(const StyledText& text, int byte, const TextFormat& fallback) {
+  const StyledText::Run* run = text.runAt(byte);
+  return run ? run->format : fallback;
+}
+
 // Returns a line with its start, end and width.
 TextLayout::Line TextLayout::extentOf(const ShapedLine& shaped) const {
   Line line{};
@@ -362,18 +377,15 @@ void TextLayout::addLine(const StyledText& text, const TextFormat& format,
                          const ShapedLine& shaped) {
   Line line = extentOf(shaped);
 
-  // The largest letters determine the height of the line.
-  const StyledText::Run* run = text.runAt(line.start);
-  makeRoomFor(run ? run->format : format, line);
-  while (run && run->end < line.end) {
-    ++run;
-    makeRoomFor(run->format, line);
-  }
+  // The largest letters determine the height of the line. An empty line uses the format at its
+  // start.
+  makeRoomFor(formatAt(text, line.start, format), line);
+  for (int byte = line.start; byte < line.end; byte = text.runAt(byte)->end)
+    makeRoomFor(text.runAt(byte)->format, line);
 
   // The first letter of the paragraph, or of this portion of a very long one, determines the
   // alignment and the distance between lines.
-  const StyledText::Run* firstRun = text.runAt(shaped.portionStart);
-  const TextFormat& firstFormat = firstRun ? firstRun->format : format;
+  const TextFormat& firstFormat = formatAt(text, shaped.portionStart, format);
   line.align = firstFormat.align;
   line.pitch = line.height + firstFormat.leading;
 
@@ -408,14 +420,17 @@ double TextLayout::position(int line, int byte) const {
   return shapes_->length(x);
 }
 
+// Returns the position of the end of the character before `byte`.
 double TextLayout::positionBehind(int line, int byte) const {
   const ShapedLine& shaped = shapes_->lines[line];
   const bool hasPrevious = byte != lines_[line].start;
   if (!shaped.line || !hasPrevious) return position(line, byte);
 
-  const char* text = pango_layout_get_text(shaped.line->layout);
-  const char* previous = g_utf8_prev_char(text + byte - shaped.portionStart);
-  return shapes_->length(endOfCharacter(shaped.line, static_cast<int>(previous - text)));
+  const char* const portion = pango_layout_get_text(shaped.line->layout);
+  const char* const next = portion + (byte - shaped.portionStart);
+  const char* const previous = g_utf8_prev_char(next);
+  const int previousByte = static_cast<int>(previous - portion);
+  return shapes_->length(endOfCharacter(shaped.line, previousByte));
 }
 
 bool TextLayout::isRightToLeft(int line) const {
@@ -429,12 +444,13 @@ int TextLayout::byteNear(int line, double x) const {
 
   constexpr double widest = 1e6;  // in Pango's pixels, so that the position fits into an int
   const double wanted = std::clamp(x / shapes_->pixelSize, 0.0, widest) * PANGO_SCALE;
-  int index = 0;
+  int index = 0;  // first byte of the character at this position
   int after = 0;  // number of characters after `index`, if the point is closer to their end
   pango_layout_line_x_to_index(shaped.line, static_cast<int>(wanted), &index, &after);
-  const char* text = pango_layout_get_text(shaped.line->layout);
-  const char* nearest = g_utf8_offset_to_pointer(text + index, after);
-  return shaped.portionStart + static_cast<int>(nearest - text);
+
+  const char* const portion = pango_layout_get_text(shaped.line->layout);
+  const char* const nearest = g_utf8_offset_to_pointer(portion + index, after);
+  return shaped.portionStart + static_cast<int>(nearest - portion);
 }
 
 std::optional<int> TextLayout::byteAt(int line, double x) const {
@@ -477,15 +493,16 @@ static Area areaOf(const Rect& box, Point corner, double scale, const Pixels& pi
           .bottom = std::min(picture.height(), static_cast<int>(std::ceil(bottom)) + 1)};
 }
 
-// Draws the pixels returned by drawWide() over a part of a picture.
+// Draws the pixels returned by drawWide() over a part of a picture. For each pixel of this part,
+// `wide` contains `oversampling` pixels, row by row.
 static void drawOver(Pixels& picture, const Area& area, const std::vector<std::uint32_t>& wide) {
-  const std::uint32_t* drawn = wide.data();
+  const std::uint32_t* next = wide.data();
   for (int y = area.top; y < area.bottom; ++y) {
     std::uint32_t* row = &picture.at(0, y);
     for (int x = area.left; x < area.right; ++x) {
-      const std::uint32_t pixel = average(drawn);
+      const std::uint32_t pixel = average(next);
+      next += oversampling;
       if (pixel != 0) row[x] = blend(row[x], pixel);
-      drawn += oversampling;
     }
   }
 }
@@ -497,12 +514,13 @@ void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
   // Align the baseline with whole pixels, so that it is sharp.
   const double aboveBaseline = lines_[line].baseline * scale;
   const double baseline = std::round(corner.y + aboveBaseline);
-  corner.y = baseline - aboveBaseline;
+  const Point alignedCorner{corner.x, baseline - aboveBaseline};
 
-  const Area area = areaOf(box, corner, scale, to);
+  const Area area = areaOf(box, alignedCorner, scale, to);
   const int width = area.right - area.left, height = area.bottom - area.top;
   if (width <= 0 || height <= 0) return;
 
+  // Draw the letters into a picture of this area only, where the baseline starts at `origin`.
   const Point origin{corner.x - area.left, baseline - area.top};
   const auto letters =
       drawWide(shapes_->lines[line].line, width, height, origin, scale * shapes_->pixelSize);

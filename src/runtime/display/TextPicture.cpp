@@ -16,6 +16,15 @@ Shadow shadowFor(const TextEffect& effect, const TextFormat& format, double scal
           .blur = effect.blur * scale};
 }
 
+// Returns the pixels that an area touches at this scale, with a margin on each side.
+Rect pixelsAround(const Rect& area, double scale, int margin) {
+  const double left = std::floor(area.x * scale) - margin;
+  const double top = std::floor(area.y * scale) - margin;
+  const double right = std::ceil(area.right() * scale) + margin;
+  const double bottom = std::ceil(area.bottom() * scale) + margin;
+  return {left, top, right - left, bottom - top};
+}
+
 }  // namespace
 
 TextPicture::TextPicture(const TextLayout& layout, std::vector<Line> lines,
@@ -26,28 +35,32 @@ TextPicture::TextPicture(const TextLayout& layout, std::vector<Line> lines,
   makeTiles();
 }
 
-// Divides the area that the letters and their shadow cover into tiles.
-void TextPicture::makeTiles() {
-  Rect ink;
+// Returns the area that the letters cover, in the text's units.
+Rect TextPicture::inkArea() const {
+  Rect area;
   for (const Line& line : lines_) {
     const Rect box = layout_.ink(line.index);
-    ink = ink.united({line.corner.x + box.x, line.corner.y + box.y, box.width, box.height});
+    area = area.united({line.corner.x + box.x, line.corner.y + box.y, box.width, box.height});
   }
+  return area;
+}
+
+// Divides the area that the letters and their shadow cover into tiles.
+void TextPicture::makeTiles() {
+  const Rect ink = inkArea();
   if (ink.empty()) return;
 
   const int margin = 1 + (shadow_ ? shadow_->reach() : 0);
-  const double left = std::floor(ink.x * scale_) - margin;
-  const double top = std::floor(ink.y * scale_) - margin;
-  const double right = std::ceil(ink.right() * scale_) + margin;
-  const double bottom = std::ceil(ink.bottom() * scale_) + margin;
+  const Rect all = pixelsAround(ink, scale_, margin);
 
   // A single tile already includes the margin. Each of several tiles needs a margin of its own,
   // because letters next to it can cast a shadow on it.
-  const bool single = right - left <= tileSize && bottom - top <= tileSize;
+  const bool single = all.width <= tileSize && all.height <= tileSize;
   const double tileMargin = single ? 0 : margin;
-  for (double y = top; y < bottom; y += tileSize) {
-    for (double x = left; x < right; x += tileSize) {
-      const double width = std::min(tileSize, right - x), height = std::min(tileSize, bottom - y);
+  for (double y = all.y; y < all.bottom(); y += tileSize) {
+    for (double x = all.x; x < all.right(); x += tileSize) {
+      const double width = std::min(tileSize, all.right() - x);
+      const double height = std::min(tileSize, all.bottom() - y);
       const Rect area{x / scale_, y / scale_, width / scale_, height / scale_};
       tiles_.push_back({.area = area, .part = {tileMargin, tileMargin, width, height}});
     }

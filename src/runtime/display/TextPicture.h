@@ -29,6 +29,7 @@ class TextPicture {
   double scale() const { return scale_; }
 
  private:
+  Rect inkArea() const;
   void makeTiles();
   Ref<Pixels> draw(const Tile& tile) const;
 
