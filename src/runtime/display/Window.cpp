@@ -167,6 +167,21 @@ bool typesAscii(const SDL_Event& event) {
   return text.size() == 1 && !(text[0] & 0x80);
 }
 
+// Keeps the loop slightly slower than the screen. Otherwise, more and more frames would queue up.
+// Two refreshes of a 59.94 Hz screen take 0.03 ms longer than one frame of the loop.
+void stayBehindScreen() {
+  constexpr double milliseconds = 0.05;
+  Loop::delayFrames(milliseconds);
+}
+
+// Returns how often the screen is refreshed during one frame of the loop, but at least 1.
+int refreshesPerFrame(SDL_Window* window) {
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode);
+  constexpr double roundingError = 0.1;  // SDL may report 59.94 Hz as 59 Hz
+  return std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + roundingError));
+}
+
 }  // namespace
 
 Window::Window(const Ref<Stage>& stage, const std::string& title, Mode mode)
@@ -175,8 +190,10 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, Mode mode)
       hidden_(mode == Mode::hidden),
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
+  // SDL reads these hints when it starts.
   if (hidden_) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   setHints(title);
+
   Desktop::forgiveErrors();
   startVideoWithOpenGL();
   if (!hidden_) checkScreen();
@@ -209,13 +226,13 @@ Window* Window::current() { return currentWindow; }
 
 void Window::create() {
   Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
-  // A hidden window isn't on any screen, so it needs no flag. Any other window is hidden only until
-  // fitDesktop() has resized it.
-  if (!hidden_) flags |= SDL_WINDOW_HIDDEN;
+  // fitDesktop() shows the window after resizing it. Without a screen, there is nothing to hide.
+  const bool hasScreen = !hidden_;
+  if (hasScreen) flags |= SDL_WINDOW_HIDDEN;
   window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
                              height_, flags);
   if (!window_) throw std::runtime_error(SDL_GetError());
-  if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
+  if (hasScreen) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
 // Waits until the machine has a monitor. It may still be off when the machine wakes up.
@@ -246,15 +263,17 @@ void Window::center() {
 // frame.
 void Window::fitDesktop() {
   // Space for the frame and panels. With less space, GNOME maximises the window at 1366 x 768.
-  constexpr double frame = 96;
+  constexpr double frameHeight = 96;
   const double desktopScale = Desktop::scale(window_);
   SDL_Rect free{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
-  const double scaleForWidth = double(free.w) / width_;
-  const double scaleForHeight = (free.h - frame * desktopScale) / height_;
-  const double scale = std::min({desktopScale, scaleForWidth, scaleForHeight});
 
+  const double heightWithoutFrame = free.h - frameHeight * desktopScale;
+  const double scaleToFitWidth = double(free.w) / width_;
+  const double scaleToFitHeight = heightWithoutFrame / height_;
+  const double scale = std::min({desktopScale, scaleToFitWidth, scaleToFitHeight});
   const int width = toInt(width_ * scale), height = toInt(height_ * scale);
+
   SDL_SetWindowSize(window_, width, height);
   SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
   // Show the window only after resizing it, because GNOME remembers its first size.
@@ -288,10 +307,7 @@ void Window::updateScreenSaver() {
 void Window::finishFrames() {
   const int frames = std::exchange(framesDue_, 0);
   turnWheel(frames);
-  // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up. Two
-  // refreshes of such a screen take 0.03 ms longer than one frame of the loop.
-  constexpr double milliseconds = 0.05;
-  Loop::delayFrames(milliseconds);
+  stayBehindScreen();
 
   // Draw only once, even if several frames are due, so that a slow machine skips some of them.
   // While nobody plays, draw only every sixth frame.
@@ -337,10 +353,7 @@ int Window::swapInterval() const {
   const bool onTime = std::abs(sinceLastFrame - 1000 / Loop::frameRate()) <= tolerance;
   if (!onTime) return 1;
 
-  SDL_DisplayMode mode{};
-  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
-  constexpr double roundingError = 0.1;  // SDL may report 59.94 Hz as 59 Hz
-  const int refreshes = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + roundingError));
+  const int refreshes = refreshesPerFrame(window_);
   // Under Wayland, X11 counts every refresh after the first as a sixtieth of a second, however fast
   // the screen is. So never wait for more than two.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
@@ -413,17 +426,17 @@ void Window::takeEvents(double wait) {
 void Window::take(const std::vector<SDL_Event>& events) {
   // When a key press completes a Korean word, SDL reports the key, and the character that it types,
   // before the word. Handle the word first.
-  std::vector<SDL_Event> early;
+  std::vector<SDL_Event> afterWord;
   for (const SDL_Event& event : events) {
     const bool composing = typedInto_ && typedInto_->composing();
     const bool endsWord = isKey(event) && composing;
-    const bool followsEarlyKey = !early.empty() && (isKey(event) || typesAscii(event));
-    if (endsWord || followsEarlyKey)
-      early.push_back(event);
+    const bool followsThatKey = !afterWord.empty() && (isKey(event) || typesAscii(event));
+    if (endsWord || followsThatKey)
+      afterWord.push_back(event);
     else
       takeEvent(event);
   }
-  for (const SDL_Event& event : early) takeEvent(event);
+  for (const SDL_Event& event : afterWord) takeEvent(event);
   finishMove();
 }
 
