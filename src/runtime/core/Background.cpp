@@ -29,16 +29,19 @@ asio::thread_pool& workers() {
   return *pool;
 }
 
-// Returns the queue of finished jobs, which the main thread polls in every step of the loop.
-asio::io_context& finishedJobs() {
-  static asio::io_context* queue = nullptr;
-  if (queue) return *queue;
-
-  queue = new asio::io_context;
-  Loop::phases().on(event::input, nullptr, [] {
+asio::io_context* createFinishedJobs() {
+  auto* queue = new asio::io_context;
+  Loop::phases().on(event::input, nullptr, [queue] {
     queue->restart();
     queue->poll();
   });
+  return queue;
+}
+
+// Returns the queue of finished jobs, which the main thread polls in every step of the loop.
+asio::io_context& finishedJobs() {
+  // Never destroyed, because the workers use it until the program exits.
+  static asio::io_context* const queue = createFinishedJobs();
   return *queue;
 }
 
@@ -62,11 +65,13 @@ void deliver(const Job& job) {
 
 void Background::start(const Object* owner, std::function<void()> work,
                        std::function<void()> done) {
-  ++unfinishedJobs;
+  ++unfinishedJobs;  // deliver() subtracts the job again
   auto job = std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done)});
-  asio::post(workers(), [&results = finishedJobs(), job = std::move(job)]() mutable {
+
+  // The job moves to a worker thread, and then back to the main thread.
+  asio::post(workers(), [&finished = finishedJobs(), job = std::move(job)]() mutable {
     doWork(*job);
-    asio::post(results, [job = std::move(job)] { deliver(*job); });
+    asio::post(finished, [job = std::move(job)] { deliver(*job); });
   });
 }
 

@@ -117,24 +117,32 @@ static void runFrame() {
   Loop::phases().dispatch(event::render);
 }
 
+// Advances the clock to this time, but never turns it back.
+static void advanceTo(double time) { ticks().now = std::max(ticks().now, time); }
+
+// Returns when the next timer or frame is due.
+static double nextEvent() { return std::min(TimerQueue::get().nextDue(), ticks().nextFrame); }
+
+// Runs the timer or frame that is due next. At the same time, timers come before frames.
+static void runNext() {
+  if (TimerQueue::get().nextDue() <= ticks().nextFrame) {
+    TimerQueue::get().runFirst();
+  } else {
+    ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
+    runFrame();
+  }
+}
+
 void Loop::step(double milliseconds) {
   const double end = ticks().now + std::fmax(milliseconds, 0);  // fmax turns NaN into 0
   phases().dispatch(event::input);
 
-  while (true) {
-    const double nextTimer = TimerQueue::get().nextDue();
-    const double next = std::min(nextTimer, ticks().nextFrame);
-    if (next > end + 1e-6) break;  // allow for rounding errors in the frame times
-
-    ticks().now = std::max(ticks().now, next);
-    if (nextTimer <= ticks().nextFrame) {
-      TimerQueue::get().runFirst();
-    } else {
-      ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
-      runFrame();
-    }
+  constexpr double roundingError = 1e-6;  // in the times of the frames
+  while (nextEvent() <= end + roundingError) {
+    advanceTo(nextEvent());  // may be overdue after skip()
+    runNext();
   }
-  ticks().now = std::max(ticks().now, end);
+  advanceTo(end);
 }
 
 void Loop::skip(double milliseconds) {
@@ -142,10 +150,7 @@ void Loop::skip(double milliseconds) {
   ticks().nextFrame = std::max(ticks().nextFrame, ticks().now);
 }
 
-double Loop::idle() {
-  const double next = std::min(TimerQueue::get().nextDue(), ticks().nextFrame);
-  return std::max(0.0, next - ticks().now);
-}
+double Loop::idle() { return std::max(0.0, nextEvent() - ticks().now); }
 
 void Loop::delayFrames(double milliseconds) { ticks().nextFrame += milliseconds; }
 

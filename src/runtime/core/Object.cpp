@@ -8,7 +8,7 @@
 int KeepAlive::depth_ = 0;
 
 namespace {
-int watched = 0;
+int watched = 0;  // number of objects that have a Life
 
 std::vector<const Object*>& waitingObjects() {
   // Never destroyed, because static objects may still need it at exit.
@@ -51,6 +51,7 @@ LifeRef::LifeRef(const Object* object) {
 
   // An object gets its Life with the first LifeRef. The last holder of the Life deletes it.
   if (!object->life_) {
+    // The pointer isn't const, because Weak::get() returns it.
     object->life_ = new Life{const_cast<Object*>(object)};
     ++watched;
   }
@@ -60,7 +61,8 @@ LifeRef::LifeRef(const Object* object) {
 
 KeepAlive::~KeepAlive() {
   --depth_;
-  if (depth_ > 0) return;
+  const bool isOutermost = depth_ == 0;
+  if (!isOutermost) return;
 
   // Delete the objects that have lost their last reference in the meantime. Their destructors may
   // add others to the list, or empty it with a KeepAlive of their own.
@@ -68,9 +70,10 @@ KeepAlive::~KeepAlive() {
   while (!objects.empty()) {
     const Object* object = objects.back();
     objects.pop_back();
-    const bool isUsedAgain = object->refs_ > 0;
-    if (isUsedAgain)
-      object->ending_ = false;
+
+    const bool hasNewReference = object->refs_ > 0;
+    if (hasNewReference)
+      object->ending_ = false;  // drop() will be called again
     else
       delete object;
   }
