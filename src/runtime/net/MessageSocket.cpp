@@ -83,19 +83,24 @@ void MessageSocket::open(const std::string& host, int port) {
 }
 
 // Connects to the next address of the host. If it doesn't answer quickly, tries the following
-// address at the same time.
+// address at the same time. Does nothing once there is a connection.
 void MessageSocket::tryNextAddress() {
+  const bool isConnected = socket_.is_open();
   const Addresses::iterator end;  // in asio, every list of addresses ends with a default iterator
-  const bool connected = socket_.is_open();
-  if (ended_ || connected || nextAddress_ == end) return;
+  if (ended_ || isConnected || nextAddress_ == end) return;
 
   const tcp::endpoint address = *nextAddress_;
   ++nextAddress_;
-  const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
-  attempt->async_connect(address, [self = Ref(this), attempt](const asio::error_code& error) {
-    self->onAttempted(attempt, error);
-  });
+  connectTo(address);
   Loop::later(NEXT_ADDRESS_DELAY, this, [this] { tryNextAddress(); });
+}
+
+void MessageSocket::connectTo(const tcp::endpoint& address) {
+  const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
+  const auto onAttempted = [self = Ref(this), attempt](const asio::error_code& error) {
+    self->onAttempted(attempt, error);
+  };
+  attempt->async_connect(address, onAttempted);
 }
 
 void MessageSocket::onAttempted(Attempts::iterator attempt, const asio::error_code& error) {
@@ -162,17 +167,26 @@ void MessageSocket::onRead(const asio::error_code& error, std::size_t size) {
 void MessageSocket::takeMessage() {
   std::optional<ServerObject> message;
   try {
-    if (!greeted_) takeGreeting();
-    // After close(), only read on until the peer closes its side too.
-    if (greeted_ && !ended_) message = received_.take();
+    message = nextMessage();
   } catch (const std::exception&) {
     return fail();  // the peer has sent invalid data
   }
   if (!message) return read();
 
   if (events_.message) guarded([&] { events_.message(*message); });
+  scheduleNextMessage();
+}
 
-  // Let other connections run before the following message is handled.
+// Returns the next message, or nothing if it isn't complete yet. Throws if the data is invalid.
+std::optional<ServerObject> MessageSocket::nextMessage() {
+  if (!greeted_) takeGreeting();
+  // After close(), ignore all messages and wait until the peer closes its side too.
+  if (!greeted_ || ended_) return {};
+  return received_.take();
+}
+
+// Lets other connections run before the following message is handled.
+void MessageSocket::scheduleNextMessage() {
   const auto takeNext = [self = Ref(this)] { self->takeMessage(); };
   if (nextMessageDelay_ > 0)
     Loop::later(nextMessageDelay_, this, takeNext);

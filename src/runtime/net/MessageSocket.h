@@ -5,6 +5,7 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -47,6 +48,7 @@ class MessageSocket : public Object {
   template <class F>
   void withStream(F call);
   void tryNextAddress();
+  void connectTo(const asio::ip::tcp::endpoint& address);
   void onAttempted(Attempts::iterator attempt, const asio::error_code& error);
   void encrypt();
   void start();
@@ -54,6 +56,8 @@ class MessageSocket : public Object {
   void onRead(const asio::error_code& error, std::size_t size);
   void takeGreeting();
   void takeMessage();
+  std::optional<ServerObject> nextMessage();
+  void scheduleNextMessage();
   void flush();
   void onWritten(const asio::error_code& error);
   void fail();

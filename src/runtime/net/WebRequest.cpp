@@ -38,10 +38,12 @@ void setAddress(CURL* handle, const std::string& url, bool secure) {
   const bool onlyEncrypted = secure || url.starts_with("https://");
   followRedirects(handle, onlyEncrypted);
 
-  const bool isLocal = isThisMachine(hostOf(url));
-  if (isLocal) curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
-  // Accept compressed responses from other machines.
-  if (!isLocal) curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");
+  constexpr const char* noProxy = "";  // ignores the proxy that the environment may name
+  constexpr const char* allCompressions = "";
+  if (isThisMachine(hostOf(url)))
+    curl_easy_setopt(handle, CURLOPT_PROXY, noProxy);
+  else
+    curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, allCompressions);
 }
 
 // `timeout` is WebOptions::timeout, in seconds.
@@ -86,9 +88,17 @@ struct WebRequest::Transfer {
     curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
   }
 
-  void setBody(const std::string& text) {
-    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(text.size()));
-    curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, text.data());
+  void setBody(const Body& body) {
+    addHeader("Content-Type", body.contentType);
+    const auto size = static_cast<curl_off_t>(body.text.size());
+    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, size);
+    curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body.text.data());
+  }
+
+  // Makes curl pass the response to receive().
+  void deliverTo(WebRequest* request) {
+    curl_easy_setopt(handle, CURLOPT_WRITEDATA, request);
+    curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, receive);
   }
 
   // Called by curl for each piece of the response. The transfer fails unless it returns `size`.
@@ -191,10 +201,12 @@ class WebClient {
         request.options_.timeout * 1000 + static_cast<double>(loaded) / MIN_SPEED;
     if (Loop::now() - request.began_ > allowed) return request.finish("timed out");
     if (!request.options_.service) request.timeout_->restart();
+    if (request.options_.progress) callProgress(request, loaded);
+  }
 
-    if (!request.options_.progress) return;
+  static void callProgress(WebRequest& request, curl_off_t loaded) {
     curl_off_t expected = 0;  // -1 if the server doesn't send it
-    curl_easy_getinfo(transfer.handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
+    curl_easy_getinfo(request.transfer_->handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
     expected = std::max<curl_off_t>(expected, 0);
     guarded([&] {
       request.options_.progress(static_cast<double>(loaded), static_cast<double>(expected));
@@ -229,6 +241,12 @@ WebRequest::WebRequest(const Object* owner, Done done, WebOptions options)
 
 WebRequest::~WebRequest() = default;
 
+// Wakes up the loop every few milliseconds, so that the transfer continues between frames.
+static void keepLoopAwake(const WebRequest* request) {
+  constexpr double pollingInterval = 4;  // milliseconds
+  Timer::every(pollingInterval, request, [] {});
+}
+
 Ref<WebRequest> WebRequest::start(const std::string& url, const std::optional<Body>& body,
                                   const Object* owner, Done done, WebOptions options) {
   const auto request = make<WebRequest>(owner, std::move(done), std::move(options));
@@ -239,20 +257,12 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::optional<Bo
 
   // Some firewalls reject requests without a user agent.
   curl_easy_setopt(transfer.handle, CURLOPT_USERAGENT, agent.c_str());
-  if (body) {
-    transfer.addHeader("Content-Type", body->contentType);
-    transfer.setBody(body->text);
-  }
+  if (body) transfer.setBody(*body);
   for (const auto& [name, value] : request->options_.headers) transfer.addHeader(name, value);
-
-  curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, request.get());
-  curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, Transfer::receive);
+  transfer.deliverTo(request);
 
   request->hurry();  // adds the request to the list
-
-  // This timer does nothing but wake up the loop, so that the transfer continues between frames.
-  constexpr double pollingInterval = 4;  // milliseconds
-  Timer::every(pollingInterval, request, [] {});
+  keepLoopAwake(request);
   return request;
 }
 
@@ -316,10 +326,12 @@ void WebRequest::hurry() {
   const Ref<WebRequest> keep = this;  // the list may hold the last reference
   auto& requests = WebClient::get().requests;
   std::erase(requests, this);
+
   const auto isWaitingAndOlder = [this](const Ref<WebRequest>& other) {
     return !other->started() && other->asked_ < asked_;
   };
-  requests.insert(std::ranges::find_if(requests, isWaitingAndOlder), keep);
+  const auto firstOlder = std::ranges::find_if(requests, isWaitingAndOlder);
+  requests.insert(firstOlder, keep);
 }
 
 void WebRequest::cancel() {
