@@ -43,6 +43,7 @@ std::atomic<int> pendingCalls;
 
 // Runs the calls one after the other on a background thread.
 void callService(std::function<void()> call) {
+  // Never destroyed, because this would wait for a service that doesn't answer.
   static auto* worker = new asio::thread_pool(1);
   ++pendingCalls;
   asio::post(*worker, [call = std::move(call)] {
@@ -58,18 +59,20 @@ const Credentials::Service Credentials::SYSTEM{loadSecret, saveSecret};
 struct Credentials::Known {
   std::mutex mutex;
   std::map<std::string, std::string> passwords;
+
+  // Adds a password from the service, unless another one was saved in the meantime.
+  void addLoaded(const std::string& name, const std::string& password) {
+    const std::lock_guard lock(mutex);
+    passwords.emplace(name, password);
+  }
 };
 
 Credentials::Credentials(const std::vector<std::string>& names)
     : known_(std::make_shared<Known>()) {
   if (!service) return;
   for (const std::string& name : names) {
-    callService([name, known = known_, fetch = service->load] {
-      const std::string password = fetch(name);
-      const std::lock_guard lock(known->mutex);
-      // Don't replace a password that was saved in the meantime.
-      known->passwords.emplace(name, password);
-    });
+    callService(
+        [name, known = known_, fetch = service->load] { known->addLoaded(name, fetch(name)); });
   }
 }
 
@@ -82,10 +85,11 @@ std::string Credentials::load(const std::string& name) const {
 void Credentials::save(const std::string& name, const std::string& password) {
   const std::lock_guard lock(known_->mutex);
   std::string& known = known_->passwords[name];
-  // Don't store an unchanged password, because some services ask the user each time. Always pass on
-  // an empty password, because it may delete an entry that couldn't be read.
-  const bool unchanged = password == known;
-  if (unchanged && !password.empty()) return;
+  // Don't store an unchanged password, because some services ask the user each time. But always
+  // delete an entry when asked to, because it may exist even if it couldn't be read.
+  const bool isUnchanged = password == known;
+  const bool deletesEntry = password.empty();
+  if (isUnchanged && !deletesEntry) return;
 
   known = password;
   if (service) callService([=, store = service->save] { store(name, password); });

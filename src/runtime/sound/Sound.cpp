@@ -142,6 +142,17 @@ void playStream(int, void* to, int size, void* stream) {
 
 void deleteStream(int, void* stream) { delete static_cast<Stream*>(stream); }
 
+// Plays a sound on a channel. The mixer can only play decoded samples. To save memory, it plays
+// silence, and an effect replaces the silence with the sound, which is decoded piece by piece. The
+// silence is repeated `rounds` times, or forever if this is -1.
+void playOn(int channel, std::unique_ptr<Stream> stream, int rounds) {
+  // Register the effect before the channel starts. Otherwise, there would be a short silence first.
+  // deleteStream() deletes the stream when the channel stops.
+  Mix_RegisterEffect(channel, playStream, deleteStream, stream.release());
+  static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};
+  Mix_PlayChannel(channel, &chunk, rounds);
+}
+
 }  // namespace
 
 // The channel's next turn begins, so earlier playbacks on the same channel no longer control it.
@@ -178,12 +189,16 @@ void Sound::open() {
     SDL_DetachThread(thread);
 }
 
-Sound Sound::read(std::string_view file) {
-  // Reject WAV, AIFF and M4A files, because the decoder could mistake their contents for an MP3.
+// True for WAV, AIFF and M4A files. The decoder could mistake their contents for an MP3.
+static bool isOtherFormat(std::string_view file) {
   const bool isWav = file.starts_with("RIFF");
   const bool isAiff = file.starts_with("FORM");
   const bool isM4a = file.substr(0, 8).ends_with("ftyp");
-  if (isWav || isAiff || isM4a) throw std::runtime_error("not an MP3 file");
+  return isWav || isAiff || isM4a;
+}
+
+Sound Sound::read(std::string_view file) {
+  if (isOtherFormat(file)) throw std::runtime_error("not an MP3 file");
 
   Sound sound;
   sound.file_ = std::make_shared<const std::string>(file);
@@ -191,7 +206,7 @@ Sound Sound::read(std::string_view file) {
   const double samples = Stream(sound.file_, loop).length();
   if (!(samples > 0)) throw std::runtime_error("unreadable MP3 file");
 
-  // The mixer repeats a short silence until the sound has ended. See play().
+  // playOn() repeats a short silence until the sound has ended.
   constexpr std::size_t samplesPerRound = silence.size() / BYTES_PER_SAMPLE;
   sound.rounds_ = int(std::ceil(samples / samplesPerRound));
   return sound;
@@ -204,13 +219,9 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
   const int channel = Mix_GroupAvailable(anyGroup);
   if (channel < 0) return nullptr;  // all channels are busy
 
-  // The mixer can only play decoded samples. To save memory, let it play silence, and let an effect
-  // replace the silence with the sound, which is decoded piece by piece. Register the effect before
-  // the channel starts. Otherwise, there would be a short silence first.
-  Mix_RegisterEffect(channel, playStream, deleteStream, new Stream(file_, loop));
   constexpr int forever = -1;
-  static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};
-  Mix_PlayChannel(channel, &chunk, loop ? forever : rounds_);
+  const int rounds = loop ? forever : rounds_;
+  playOn(channel, std::make_unique<Stream>(file_, loop), rounds);
 
   const auto playback = make<Playback>(channel);
   playback->setVolume(volume);
