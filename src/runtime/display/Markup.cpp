@@ -141,7 +141,11 @@ std::size_t endOfTag(std::string_view text) {
   std::size_t at = 0;
   while (at < text.size()) {
     if (text[at] == '>') return at;
-    if (isQuote(text[at])) at = std::min(text.find(text[at], at + 1), text.size());
+    if (isQuote(text[at])) {
+      const std::size_t closingQuote = text.find(text[at], at + 1);
+      if (closingQuote == std::string_view::npos) break;
+      at = closingQuote;
+    }
     ++at;
   }
   return text.find('>');

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <numbers>
 #include <pango/pango.h>
 
 #include "runtime/core/Loop.h"
@@ -126,20 +127,21 @@ bool isZooming(const DisplayObject& object) {
   return isEnlarged && Tween::running(&object);
 }
 
+bool isInsideZoom(const DisplayObject& field) {
+  for (const DisplayObject* object = &field; object; object = object->parent()) {
+    if (isZooming(*object)) return true;
+  }
+  return false;
+}
+
 // Returns the scale at which to render the text of a field. It is limited during a zoom animation,
 // so that the text isn't rendered again for each step.
 double renderingScale(const DisplayObject& field, const Painter& painter) {
+  constexpr double step = std::numbers::sqrt2;  // between two values of Painter::drawingScale()
+  const double limit = step * painter.stageScale();
   const double scale = painter.drawingScale();
-  // The drawing scale grows in steps of this factor. During a zoom, render the text for the first
-  // step only.
-  const double step = std::sqrt(2.0);
-  const double largestWhileZooming = step * painter.stageScale();
-  if (scale <= largestWhileZooming) return scale;
-
-  for (const DisplayObject* object = &field; object; object = object->parent()) {
-    if (isZooming(*object)) return largestWhileZooming;
-  }
-  return scale;
+  const bool isLimited = scale > limit && isInsideZoom(field);
+  return isLimited ? limit : scale;
 }
 
 }  // namespace
@@ -795,14 +797,15 @@ void TextField::edit(int from, int to, std::string_view clean) {
 }
 
 void TextField::type(std::string_view typed) {
-  Impl& my = *impl_;
-  if (!my.editable) return;
+  if (!impl_->editable) return;
   compose({}, 0);  // removes the composed text
 
-  const auto [from, to] = my.selection();
-  int room = INT_MAX;
-  if (my.maxLength > 0) room = my.maxLength - (length() - (to - from));
-  const std::string accepted = my.acceptable(typed, room);
+  // The typed text replaces the selection.
+  const auto [from, to] = impl_->selection();
+  const int keptLength = length() - (to - from);
+  const bool isLimited = impl_->maxLength > 0;
+  const int room = isLimited ? impl_->maxLength - keptLength : INT_MAX;
+  const std::string accepted = impl_->acceptable(typed, room);
   if (!accepted.empty()) edit(from, to, accepted);
 }
 

@@ -169,6 +169,14 @@ void breakLines(PangoLayout* layout, int width) {
   pango_layout_set_wrap(layout, wouldCrash ? PANGO_WRAP_CHAR : PANGO_WRAP_WORD_CHAR);
 }
 
+// Wraps the text at a width in units of the text.
+void wrapText(PangoLayout* layout, double width, double pixelSize) {
+  constexpr double narrowest = 1, widest = 100000;
+  const double pixels = std::clamp(width, narrowest, widest) / pixelSize;
+  // Add 1, so that text always fits into its own width despite rounding.
+  breakLines(layout, static_cast<int>(std::ceil(pixels * PANGO_SCALE)) + 1);
+}
+
 using Shaped = std::shared_ptr<PangoLayout>;
 
 // Chooses and places the letters of a paragraph, which must not be empty.
@@ -182,9 +190,7 @@ Shaped shape(const StyledText& text, double pixelSize, std::optional<double> wra
   if (wrapWidth) {
     const bool justified = text.runs.front().format.align == TextAlign::justify;
     pango_layout_set_justify(layout.get(), justified);
-    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / pixelSize;
-    // Add 1, so that text always fits into its own width despite rounding.
-    breakLines(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
+    wrapText(layout.get(), *wrapWidth, pixelSize);
   }
   return layout;
 }
