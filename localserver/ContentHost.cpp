@@ -116,7 +116,7 @@ RsvgRectangle scaledDown(RsvgRectangle area) {
   return area;
 }
 
-// Owns an object of a C library, which is released by this function.
+// Owns an object of a C library. `release` is the library's function that frees it.
 template <class Object, class Release>
 std::unique_ptr<Object, Release> owned(Object* object, Release release) {
   return {object, release};
@@ -273,7 +273,7 @@ ContentHost::~ContentHost() {
 WebAnswer ContentHost::callOnLoop(WebCall call) {
   const auto promise = std::make_shared<std::promise<WebAnswer>>();
   std::future<WebAnswer> answer = promise->get_future();
-  // The loop may run this after the host was destroyed. Only `closed` still exists then.
+  // The loop may run this after the host was destroyed, but `closed` still exists then.
   asio::post(Network::context(), [this, promise, closed = closed_, call = std::move(call)] {
     if (!*closed) promise->set_value(services_(call));
   });

@@ -30,7 +30,7 @@ class TexturePage {
   // shelves.
   std::optional<Place> allocate(int width, int height, Shelves allowed = Shelves::similar);
   void release(const Place& place);
-  // Copies pixels into this place. They must have the format of TextureCache.
+  // Copies the pixels of a picture into this place.
   void write(const Place& place, const std::vector<std::uint32_t>& pixels) const;
 
   const int width, height;
