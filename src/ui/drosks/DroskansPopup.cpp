@@ -30,7 +30,7 @@ const AtStartup registration([] {
   MenuOpeners::get().onCreate.push_back(preloadElements);
 });
 
-// Takes the place of a pet in the list, and shows the label above the pets that aren't owned.
+// Takes the place of a pet in the list, and shows the label above the missing pets.
 const Record<PetRef> LABEL = nullptr;
 
 // Returns true if a tab shows this pet.

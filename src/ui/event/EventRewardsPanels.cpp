@@ -77,8 +77,8 @@ std::vector<RankTier> percentileTiers(const EventRewards& rewards, int ownPercen
   return tiers;
 }
 
-// Returns the tiers for places, followed by those for percentiles. The player has only one of the
-// two ranks, and the other one is NO_RANK.
+// Returns the tiers for places, followed by those for percentiles. The player has at most one of
+// the two ranks, and the other one is NO_RANK.
 std::vector<RankTier> rankTiers(const ArenaEventRef& event, int ownPlace, int ownPercentile) {
   std::vector<RankTier> tiers;
   if (const auto& places = event.rankRewards()) tiers = placeTiers(*places, ownPlace);

@@ -61,7 +61,7 @@ void EventTile::showBanner() {
   Util::setFittedText(child<TextField>("descTxt"), description());
 }
 
-// Only dungeons have challenges, and only other events have rewards that can be inspected.
+// Only the cards of dungeons have a challenge, and only the others have a reward to click.
 void EventTile::connectButtons() {
   Util::onClick(child("rewardsBtn"), this, &EventTile::showRewards);
   Util::onClick(child("enterBtn"), this, &EventTile::enter);

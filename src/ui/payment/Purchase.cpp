@@ -73,7 +73,7 @@ bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   const int code = returnCode(reply);
   const bool isRefused = finalRefusal(code) != nullptr;
   const bool hasReceipt = !result.data.empty();
-  if (hasReceipt) return !isRefused;  // the server has checked the receipt
+  if (hasReceipt) return !isRefused;  // a refusal is final, because the server has the receipt
 
   // A phone's store keeps the receipt until the purchase is consumed.
   if (AppInfo::isMobile()) return true;

@@ -339,7 +339,7 @@ void RevampedShopItemsRecievedPage::prepareShow() {
   if (first.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(first);
 
   const Ref<Rehearsal> picturesOfAll = rehearse(items_);
-  add(picturesOfAll);  // it only loads them while it is on the stage
+  add(picturesOfAll);  // it only draws them while it is on the stage
 
   // The player can inspect a single item. Several items can be inspected in the summary.
   stand.mouseChildren = false;  // clicks on a pet's figure go to the stand

@@ -49,11 +49,6 @@ void ShopTabPanelTile::showType() {
   shape.setVisible(hasShape);
 }
 
-void ShopTabPanelTile::setVisibility(bool visible) {
-  if (visible) loadAssets();
-  setVisible(visible);
-}
-
 void ShopTabPanelTile::loadAssets() {
   if (loaded_) return;
   loaded_ = true;

@@ -20,7 +20,6 @@ class ShopTabPanelTile : public GameSprite {
 
   // Does nothing when called again.
   void loadAssets();
-  void setVisibility(bool visible);
 
  private:
   void showType();
