@@ -184,7 +184,8 @@ double LayerShades::goalOf(const Veil& veil, const Front& front) {
 
 // Returns the opacity with which a shade adds the darkness that the shades in front of it lack.
 double LayerShades::opacityBehind(const Front& front, const Veil& veil) {
-  // An open window needs its darkness everywhere. A closed one must not make any place darker.
+  // An open window needs its darkness everywhere. The shade of a closed one must not make any place
+  // darker than it was.
   const double darknessInFront = veil.open ? front.screenDarkness : front.darkestPlace;
   if (veil.darkness <= darknessInFront) return 0;
 

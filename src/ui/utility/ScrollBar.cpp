@@ -16,8 +16,8 @@ constexpr double swipeThreshold = 12;  // distance at which a press becomes a sw
 constexpr double flingDivisor = 7;
 constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit
 
-// Returns the length of a thumb that covers as much of the track as there is in view of the
-// contents. The sizes are in scroll units, the lengths in the coordinates of the bar.
+// Returns the length of the thumb, which shows what share of the contents is in view. The sizes are
+// in scroll units, the lengths in the coordinates of the bar.
 double lengthOfThumb(double thumbSize, double trackSize, double trackLength) {
   const double divisor = std::max(trackSize, 1e-9);  // never 0
   const double proportional = roundHalfUp(thumbSize / divisor * trackLength);

@@ -9,7 +9,7 @@ namespace Util {
 
 void addToolTip(DisplayObject* object, std::function<void()> show, double milliseconds) {
   const Ref<Timer> longPress = Timer::once(milliseconds, object, show);
-  longPress->stop();  // a new timer runs immediately, but this one must wait for a press
+  longPress->stop();  // a new timer starts by itself, but this one must wait for a press
   const auto cancel = [longPress] { longPress->stop(); };
 
   object->on(event::press, object, [=] {
