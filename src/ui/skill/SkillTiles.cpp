@@ -159,7 +159,7 @@ BattleAbilityTile::BattleAbilityTile(const Record<PetSkillRef>& petSkill, PetDat
   setDisabled(false);
   setCooldown(0);
 
-  Util::addToolTip(this, [this] { showDescription(); });
+  Util::addToolTip(this, [this] { timerComplete(); });
   constexpr int darkGrey = 0x373737;
   if (isPassive()) Util::addColor(tile_, 0.5, darkGrey);
 }

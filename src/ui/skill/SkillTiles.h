@@ -81,7 +81,7 @@ class BattleAbilityTile : public GameSprite {
   DisplayObject* cooldownOutline() const;  // null if the skill isn't on cooldown
   void setDisabled(bool disabled, bool show = true);
   void showDescription();
-  void timerComplete() { showDescription(); }
+  void timerComplete() { showDescription(); }  // called when the player has held the tile
 
  private:
   void showName(const AbilityTileOptions& options);

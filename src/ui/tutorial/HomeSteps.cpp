@@ -188,8 +188,8 @@ Record<BundleRef> firstOffer() {
       .iconScale = 1});
 }
 
-// Creates the shop's window for the first offer. Its buttons do nothing, because the player can't
-// buy this offer.
+// Creates the shop's window for the first offer. Its buttons for summoning do nothing, because the
+// player can't buy this offer.
 Ref<RevampedGrabbagPopup> createOfferWindow() {
   const auto window = make<RevampedGrabbagPopup>(make<RevampedShopTile>(firstOffer()));
   window->removeEventListeners();
