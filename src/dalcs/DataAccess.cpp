@@ -65,20 +65,21 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   return answered;
 }
 
+// The loading window is already open, so showing it again only restarts its timeout.
+void restartLoadingTimeout() { askHooks().loading(true); }
+
 // Updates the loading window after an answer. It stays open as long as another request needs it.
 void endLoading(const OpenRequest& asked, const ServerObject& answer) {
   if (!asked.options.loading) return;
 
   const bool failed = answer.has(EsConstants::ACTION_ERROR);
   const bool handlerClosesIt = asked.options.keepLoading && !failed && asked.owner.alive();
-  if (handlerClosesIt) {
-    askHooks().loading(true);  // restarts the timeout of the window, which is already open
-    return;
-  }
-
   const bool isNeeded =
       std::ranges::any_of(openRequests(), [](auto& open) { return open.options.loading; });
-  if (!isNeeded) askHooks().loading(false);
+  if (handlerClosesIt)
+    restartLoadingTimeout();
+  else if (!isNeeded)
+    askHooks().loading(false);
 }
 
 unsigned nextRequestNumber() {
@@ -98,7 +99,18 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
   }
 }
 
-// Reports an error to the caller if the answer is malformed. Otherwise the caller would wait
+// Reports an error to the caller instead of an answer that its handler couldn't read.
+void deliverFailure(const OpenRequest& asked, const DALCEvent& answer) {
+  const ServerObject error = ServerObject().setInteger(EsConstants::ACTION_ERROR, UNREADABLE);
+  endLoading(asked, error);  // the handler may not have closed the loading window
+
+  const bool alreadyReported = answer.esob.has(EsConstants::ACTION_ERROR);
+  if (alreadyReported) return;
+  DALCEvent failure(answer.type, error);
+  deliver(asked, failure);
+}
+
+// Delivers the answer, or an error if the answer is malformed. Otherwise the caller would wait
 // forever.
 void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
   bool delivered = false;
@@ -106,15 +118,7 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
     deliver(asked, answer);
     delivered = true;
   });
-  if (delivered) return;
-
-  const ServerObject error = ServerObject().setInteger(EsConstants::ACTION_ERROR, UNREADABLE);
-  DALCEvent failure(answer.type, error);
-  guarded([&] {
-    endLoading(asked, error);  // the handler may not have closed the loading window
-    const bool wasReported = answer.esob.has(EsConstants::ACTION_ERROR);
-    if (!wasReported) deliver(asked, failure);
-  });
+  if (!delivered) guarded([&] { deliverFailure(asked, answer); });
 }
 
 }  // namespace
@@ -155,15 +159,12 @@ void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
 
-  // Find the request before calling the listeners, because they may send new requests.
-  std::optional<OpenRequest> asked;
-  guarded([&] {
-    asked = closeAnswered(this, code, message);
-    if (asked) endLoading(*asked, message);
-  });
+  // Find the request first, because the functions that are called below may send new ones.
+  const std::optional<OpenRequest> asked = closeAnswered(this, code, message);
+  if (asked) guarded([&] { endLoading(*asked, message); });
 
+  // The class itself comes first, then the listeners, and then whoever has sent the request.
   if (first_) guarded([&] { first_(code, message); });
-
   const auto type = events_.find(code);
   const bool hasEvent = type != events_.end();
   DALCEvent event(hasEvent ? type->second : Name{"ANSWER"}, message);
