@@ -17,6 +17,13 @@ static std::string escapePath(const std::string& path) {
   return escaped;
 }
 
+// True if trying again won't help, because the file is too large or the host rejects the request.
+// If there were too many requests (429), a later one may succeed.
+static bool isHopeless(const WebReply& reply) {
+  const bool isRejected = reply.status / 100 == 4 && reply.status != 429;
+  return reply.tooLarge || isRejected;
+}
+
 void ContentFile::load() {
   if (request_) request_->hurry();
   // If the host was unavailable, finish() has cleared the address, so that this call tries again.
@@ -36,41 +43,40 @@ void ContentFile::load() {
 
 // Downloads the file, or reads it from the disk if it is installed or cached.
 void ContentFile::fetch() {
-  if (AssetURL::isRemotePath(address_)) {
-    // Like `address_`, but with escaped characters and the version of the content.
-    const std::string address = AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_));
-    const auto onProgress = [this](double loaded, double expected) {
-      loadedPerc_ = expected > 0 ? loaded / expected : 0;
-      dispatch(event::change);
+  if (!AssetURL::isRemotePath(address_)) {
+    const auto read = [address = address_, installed = local_] {
+      return Files::read(installed ? Files::resource(address) : std::filesystem::path(address));
     };
-    request_ = WebRequest::get(address, this, [this](const WebReply& reply) { onReply(reply); },
-                               {.maxSize = Budget::download, .progress = onProgress});
+    Background::run(this, read, [this](std::string bytes) { receive(std::move(bytes)); });
     return;
   }
 
-  const auto read = [address = address_, installed = local_] {
-    return Files::read(installed ? Files::resource(address) : std::filesystem::path(address));
+  const std::string download = AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_));
+  const auto onProgress = [this](double loaded, double expected) {
+    loadedPerc_ = expected > 0 ? loaded / expected : 0;
+    dispatch(event::change);
   };
-  Background::run(this, read, [this](std::string bytes) { receive(std::move(bytes)); });
+  request_ = WebRequest::get(download, this, [this](const WebReply& reply) { onReply(reply); },
+                             {.maxSize = Budget::download, .progress = onProgress});
 }
 
 void ContentFile::onReply(const WebReply& reply) {
   if (reply.tooLarge)
     noteFlaw(path_ + " has more than " + std::to_string(Budget::download >> 20) + " MB");
-  // Trying again won't help if the host rejects the request, except if there were too many (429).
-  const bool rejected = reply.status / 100 == 4 && reply.status != 429;
-  if (reply.tooLarge || rejected) {
+
+  if (isHopeless(reply)) {
     constexpr bool readable = false;
     end(readable);
-    return;
-  }
-  if (reply.ok()) {
+  } else if (reply.ok()) {
     receive(reply.body);
-    return;
+  } else {
+    retryLater();
   }
+}
 
-  // The host is unavailable. Give up after ten seconds, before the loading window times out and
-  // ends the session.
+// Called when the host is unavailable. Gives up after ten seconds, before the loading window times
+// out and ends the session.
+void ContentFile::retryLater() {
   loadedPerc_ = 0;
   const double waited = Loop::now() - firstAttempt_;
   if (waited > 10'000) {
@@ -78,6 +84,7 @@ void ContentFile::onReply(const WebReply& reply) {
     finish(permanent);
     return;
   }
+
   const double delay = std::max(0.5, waited / 1000);  // seconds
   Loop::later(delay, this, [this] { fetch(); });
 }
@@ -94,26 +101,29 @@ void ContentFile::receive(std::string bytes) {
 }
 
 void ContentFile::end(bool readable) {
-  const std::string cachedCopy = AssetURL::getFullPath(path_);
-  const bool readFromCache = !local_ && address_ == cachedCopy;
-  if (!readable && readFromCache) {
-    // The cached copy is damaged. Download the file instead, but only once, because its address is
-    // no longer that of the copy.
-    std::error_code error;
-    std::filesystem::remove(cachedCopy, error);
-    address_ = AppInfo::contentUrl() + path_;
-    fetch();
-    return;
-  }
+  const bool isCachedCopy = !local_ && address_ == AssetURL::getFullPath(path_);
+  if (!readable && isCachedCopy) return replaceCachedCopy();
 
-  if (readable) {
-    size_ = bytes_->size();
-    allBytesLoaded += static_cast<std::int64_t>(size_);
-
-    const bool downloaded = AssetURL::isRemotePath(address_);
-    if (AppInfo::isMobile() && keepOnDevice_ && downloaded) saveToCache();
-  }
+  if (readable) keep();
   finish();
+}
+
+// Counts the loaded file. On phones, also saves a downloaded file for the next time.
+void ContentFile::keep() {
+  size_ = bytes_->size();
+  allBytesLoaded += static_cast<std::int64_t>(size_);
+
+  const bool downloaded = AssetURL::isRemotePath(address_);
+  if (AppInfo::isMobile() && keepOnDevice_ && downloaded) saveToCache();
+}
+
+// Deletes the damaged copy, and downloads the file instead. This happens only once, because the
+// address is then no longer that of the copy.
+void ContentFile::replaceCachedCopy() {
+  std::error_code error;
+  std::filesystem::remove(address_, error);
+  address_ = AppInfo::contentUrl() + path_;
+  fetch();
 }
 
 void ContentFile::saveToCache() const {

@@ -41,6 +41,9 @@ class ContentFile : public Dispatcher {
   void fetch();
   void onReply(const WebReply& reply);
   void receive(std::string bytes);
+  void retryLater();
+  void keep();
+  void replaceCachedCopy();
   void saveToCache() const;
   void finish(bool permanent = true);
 
