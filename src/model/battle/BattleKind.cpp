@@ -68,6 +68,87 @@ BattleDefinition findBattlefield(const ServerObject& message) {
       .scenery = area};
 }
 
+using enum BattleKind::Waves;
+using enum BattleKind::Victory;
+
+constexpr BattleKind kinds[] = {
+    {.type = BattleType::TYPE_NODE,
+     .find = findNodeBattle,
+     .waves = counted,
+     .victory = node,
+     .team = PetTeam::TYPE_ATTACK,
+     .traits = BattleKind::BANNER | BattleKind::PRELOAD},
+    {.type = BattleType::TYPE_PVP_EVENT,
+     .find = findEvent<EventRef::EVENT_TYPE_PVP>,
+     .waves = one,
+     .victory = window,
+     .team = PetTeam::TYPE_PVP,
+     .participation = "gauntlet_participation"},
+    {.type = BattleType::TYPE_PVP_LIVE,
+     .find = findLiveBattle,
+     .waves = one,
+     .victory = window,
+     .team = PetTeam::TYPE_PVP},
+    {.type = BattleType::TYPE_GVG_EVENT,
+     .find = findEvent<EventRef::EVENT_TYPE_GVG>,
+     .waves = one,
+     .victory = window,
+     .team = PetTeam::TYPE_ATTACK},
+    {.type = BattleType::TYPE_PVE_EVENT,
+     .find = findEvent<EventRef::EVENT_TYPE_PVE>,
+     .waves = endless,
+     .victory = noWindow,
+     .team = PetTeam::TYPE_ATTACK,
+     .traits = BattleKind::POINTS | BattleKind::BANNER},
+    {.type = BattleType::TYPE_FVF_EVENT,
+     .find = findEvent<EventRef::EVENT_TYPE_FVF>,
+     .waves = one,
+     .victory = noWindow,
+     .team = PetTeam::TYPE_ATTACK,
+     .traits = BattleKind::POINTS},
+    {.type = BattleType::TYPE_GVE_EVENT,
+     .find = findEvent<EventRef::EVENT_TYPE_GVE>,
+     .waves = one,
+     .victory = noWindow,
+     .team = PetTeam::TYPE_ATTACK,
+     .traits = BattleKind::POINTS},
+    {.type = BattleType::TYPE_GUILD_RAID,
+     .find = findRaid,
+     .waves = counted,
+     .victory = raid,
+     .team = PetTeam::TYPE_ATTACK,
+     .traits = BattleKind::PRELOAD},
+    {.type = BattleType::TYPE_ARENA,
+     .find = findEvent<EventRef::EVENT_TYPE_ARENA>,
+     .waves = one,
+     .victory = arena,
+     .team = PetTeam::TYPE_ARENA,
+     .participation = "arena_participation"},
+    {.type = BattleType::TYPE_ARENA_GUILD,
+     .find = findEvent<EventRef::EVENT_TYPE_ARENA_GUILD>,
+     .waves = one,
+     .victory = arena,
+     .team = PetTeam::TYPE_ARENA_GUILD,
+     .participation = "arena_guild_participation"},
+    {.type = BattleType::TYPE_DAILY_DUNGEON,
+     .find = findDungeon,
+     .waves = counted,
+     .victory = window,
+     .team = PetTeam::TYPE_DAILY_DUNGEON,
+     .traits = BattleKind::TEAMS | BattleKind::PRELOAD,
+     .participation = "daily_dungeon_participation"},
+    {.type = BattleType::TYPE_BOSS_PVP,
+     .find = findEvent<EventRef::EVENT_TYPE_BOSS_PVP>,
+     .waves = one,
+     .victory = window,
+     .team = PetTeam::TYPE_BOSS_PVP_ATTACK},
+    {.type = BattleType::TYPE_BATTLEFIELD,
+     .find = findBattlefield,
+     .waves = counted,
+     .victory = noWindow,
+     .team = PetTeam::TYPE_ATTACK},
+};
+
 }  // namespace
 
 const ZoneNodeBattleRef* BattleDefinition::nodeBattle() const {
@@ -75,27 +156,11 @@ const ZoneNodeBattleRef* BattleDefinition::nodeBattle() const {
 }
 
 const BattleKind& BattleKind::of(int type) {
-  using enum Waves;
-  using enum Victory;
-  // clang-format off
-  static constexpr BattleKind kinds[] = {
-      // type of battle                function that finds it                       waves    victory   team                           traits            analytics event
-      {BattleType::TYPE_NODE,          findNodeBattle,                              counted, node,     PetTeam::TYPE_ATTACK,          BANNER | PRELOAD},
-      {BattleType::TYPE_PVP_EVENT,     findEvent<EventRef::EVENT_TYPE_PVP>,         one,     window,   PetTeam::TYPE_PVP,             0,                "gauntlet_participation"},
-      {BattleType::TYPE_PVP_LIVE,      findLiveBattle,                              one,     window,   PetTeam::TYPE_PVP},
-      {BattleType::TYPE_GVG_EVENT,     findEvent<EventRef::EVENT_TYPE_GVG>,         one,     window,   PetTeam::TYPE_ATTACK},
-      {BattleType::TYPE_PVE_EVENT,     findEvent<EventRef::EVENT_TYPE_PVE>,         endless, noWindow, PetTeam::TYPE_ATTACK,          POINTS | BANNER},
-      {BattleType::TYPE_FVF_EVENT,     findEvent<EventRef::EVENT_TYPE_FVF>,         one,     noWindow, PetTeam::TYPE_ATTACK,          POINTS},
-      {BattleType::TYPE_GVE_EVENT,     findEvent<EventRef::EVENT_TYPE_GVE>,         one,     noWindow, PetTeam::TYPE_ATTACK,          POINTS},
-      {BattleType::TYPE_GUILD_RAID,    findRaid,                                    counted, raid,     PetTeam::TYPE_ATTACK,          PRELOAD},
-      {BattleType::TYPE_ARENA,         findEvent<EventRef::EVENT_TYPE_ARENA>,       one,     arena,    PetTeam::TYPE_ARENA,           0,                "arena_participation"},
-      {BattleType::TYPE_ARENA_GUILD,   findEvent<EventRef::EVENT_TYPE_ARENA_GUILD>, one,     arena,    PetTeam::TYPE_ARENA_GUILD,     0,                "arena_guild_participation"},
-      {BattleType::TYPE_DAILY_DUNGEON, findDungeon,                                 counted, window,   PetTeam::TYPE_DAILY_DUNGEON,   TEAMS | PRELOAD,  "daily_dungeon_participation"},
-      {BattleType::TYPE_BOSS_PVP,      findEvent<EventRef::EVENT_TYPE_BOSS_PVP>,    one,     window,   PetTeam::TYPE_BOSS_PVP_ATTACK},
-      {BattleType::TYPE_BATTLEFIELD,   findBattlefield,                             counted, noWindow, PetTeam::TYPE_ATTACK},
-  };
-  // clang-format on
-  static constexpr BattleKind unknown{0, findNothing, one, noWindow, PetTeam::TYPE_ATTACK};
+  static constexpr BattleKind unknown{.type = 0,
+                                      .find = findNothing,
+                                      .waves = Waves::one,
+                                      .victory = Victory::noWindow,
+                                      .team = PetTeam::TYPE_ATTACK};
 
   const auto found = std::ranges::find(kinds, type, &BattleKind::type);
   return found == std::end(kinds) ? unknown : *found;
