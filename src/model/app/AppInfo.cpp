@@ -74,22 +74,43 @@ int platformOfPhone() {
   return AppInfo::PLATFORM_LOCAL;
 }
 
-// Completes the parameters of a game that was launched without a platform. On phones, it always
-// plays on the live servers of the settings, whatever the parameters say.
-void useDefaultsOfDevice(Launch& launch) {
-  launch.platform = platformOfPhone();
-  const bool isPhone = launch.platform != AppInfo::PLATFORM_LOCAL;
-  if (!isPhone) {
-    launch.userID = "0";
-    return;
-  }
-
+// Replaces the parameters of a phone, which always plays on the live servers of the settings.
+void useLiveServers(Launch& launch) {
   launch.serverUrl = AppInfo::WEB_URL();
   launch.contentUrl = AppInfo::WEB_URL();
   launch.live = true;
-  // launch() replaces empty values with those of the settings and the device.
+  // Forget these parameters, so that fillGaps() takes them from the settings and the device.
   launch.phpUrl = "";
   launch.userID = "";
+}
+
+// Completes the parameters of a game that was launched without a platform.
+void useDefaultsOfDevice(Launch& launch) {
+  launch.platform = platformOfPhone();
+  const bool isPhone = launch.platform != AppInfo::PLATFORM_LOCAL;
+  if (isPhone)
+    useLiveServers(launch);
+  else
+    launch.userID = "0";
+}
+
+// Takes missing parameters from the settings and the device.
+void fillGaps(Launch& launch) {
+  if (AppInfo::isMobile() && launch.userID.empty()) launch.userID = AppInfo::getMobileID();
+  // This address may be relative to the content host, which is known by now.
+  if (launch.phpUrl.empty()) launch.phpUrl = AppInfo::PHP_URL();
+  if (launch.kongAPIURL.empty()) launch.kongAPIURL = AppInfo::KONG_TESTAPI_URL();
+}
+
+// Returns a new id for this device, such as "48213905-17". It consists of digits of the current
+// time and a random number.
+std::string createLocalID() {
+  // Use the decimal places of the current time in billions of milliseconds. Like those of any
+  // number, they don't end with zeros.
+  constexpr int places = 9;
+  std::string decimals = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), places);
+  decimals.erase(decimals.find_last_not_of('0') + 1);
+  return decimals + "-" + std::to_string(Util::randomInt(0, 999));
 }
 
 }  // namespace
@@ -144,10 +165,7 @@ void AppInfo::launch(Parameters parameters) {
     useDefaultsOfDevice(launch_);
   else if (serverUrl().empty())
     launch_.serverUrl = WEB_URL();
-
-  if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
-  if (phpUrl().empty()) launch_.phpUrl = PHP_URL();  // may be relative to the content host above
-  if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
+  fillGaps(launch_);
   WebRequest::agent = "droskans/" + getVersion();
 }
 
@@ -193,13 +211,7 @@ std::string AppInfo::getLocalID(SaveState& saveState) {
   const std::string savedID = saveState.loadString("local_uid");
   if (!savedID.empty()) return savedID;
 
-  // Use the decimal places of the current time in billions of milliseconds. Like those of any
-  // number, they don't end with zeros.
-  constexpr int places = 9;
-  std::string decimals = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), places);
-  decimals.erase(decimals.find_last_not_of('0') + 1);
-
-  const std::string id = decimals + "-" + std::to_string(Util::randomInt(0, 999));
+  const std::string id = createLocalID();
   saveState.save("local_uid", id);
   return id;
 }

@@ -54,6 +54,15 @@ void playWhenLoaded(const Ref<SoundRef>& effect) {
   effect->load();
 }
 
+// Plays a track as soon as it has loaded. It then fades in and repeats.
+void playWhenLoaded(const Ref<MusicRef>& track) {
+  track->once(event::complete, &playing(), [] {
+    const Ref<MusicRef>& loaded = playing().track;
+    if (loaded->loaded()) AudioManager::playMusic(loaded);
+  });
+  track->load();
+}
+
 }  // namespace
 
 void AudioManager::init() {
@@ -70,15 +79,8 @@ void AudioManager::playMusic(const Ref<MusicRef>& track, bool loop, bool tween) 
   if (!track) return;
 
   now.track = track;
-  if (!track->loaded()) {
-    // Deliberately ignore `loop` and `tween`: a track that has to be loaded first always fades in
-    // and repeats.
-    track->once(event::complete, &now, [] {
-      if (playing().track->loaded()) playMusic(playing().track);
-    });
-    track->load();
-    return;
-  }
+  // Deliberately ignore `loop` and `tween` if the track has to be loaded first.
+  if (!track->loaded()) return playWhenLoaded(track);
 
   const double volume = volumeOf(*track);
   now.music = track->sound().play(tween ? 0 : volume, loop);

@@ -39,20 +39,24 @@ bool allowsLevel(const BattleRestriction& rule, const PetData& pet) {
   return !concernsPet || (pet.level() >= rule.minAmount && pet.level() <= rule.maxAmount);
 }
 
+// True if the team has fewer pets than the rule allows.
+bool hasRoom(const BattleRestriction& rule, const PetList& team) {
+  return std::ssize(team) < rule.maxAmount;
+}
+
 // True if the rule allows the pet to join the team.
 bool allows(const BattleRestriction& rule, const PetData& pet, const PetList& team) {
   const Record<PetTypeRef>& element = pet.petRef()->petTypeRef();
-  const bool roomLeft = std::ssize(team) < rule.maxAmount;
   switch (rule.type) {
     case BattleRestriction::TYPE_PET_TYPE_LIMIT: {
       const Record<PetTypeRef> limited = PetTypeBook::getTypeRef(rule.value);
       return element != limited || countElement(team, limited) < rule.maxAmount;
     }
     case BattleRestriction::TYPE_PET_TYPE_FORCE:
-      return element == PetTypeBook::getTypeRef(rule.value) && roomLeft;
+      return element == PetTypeBook::getTypeRef(rule.value) && hasRoom(rule, team);
     case BattleRestriction::TYPE_PET_COUNT:
     case BattleRestriction::TYPE_TEAM_SIZE:
-      return roomLeft;
+      return hasRoom(rule, team);
     case BattleRestriction::TYPE_PET_LEVEL:
       return allowsLevel(rule, pet);
     case BattleRestriction::TYPE_PET_RARITY:

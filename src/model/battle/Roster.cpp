@@ -20,15 +20,23 @@ bool passes(const PetRef& pet, int filter) {
 
 // Returns the value by which pets are sorted. SORT_NAME uses their names instead.
 double valueOf(const PetData& pet, int sort) {
-  // The statistics are in the same order as in PetStats.
-  const bool isStatistic = sort >= Roster::SORT_ATTACK && sort <= Roster::SORT_LUCK;
-  if (isStatistic) return pet.characterStat(PetStats::STAT_ATTACK + sort - Roster::SORT_ATTACK);
-
   switch (sort) {
     case Roster::SORT_LEVEL:
       return pet.level();
     case Roster::SORT_RARITY:
       return pet.rarity();
+    case Roster::SORT_ATTACK:
+      return pet.characterStat(PetStats::STAT_ATTACK);
+    case Roster::SORT_MAGIC:
+      return pet.characterStat(PetStats::STAT_MAGIC);
+    case Roster::SORT_ARMOR:
+      return pet.characterStat(PetStats::STAT_ARMOR);
+    case Roster::SORT_RESIST:
+      return pet.characterStat(PetStats::STAT_RESIST);
+    case Roster::SORT_HEALTH:
+      return pet.characterStat(PetStats::STAT_HEALTH);
+    case Roster::SORT_LUCK:
+      return pet.characterStat(PetStats::STAT_LUCK);
     case Roster::SORT_NAME:
       return 0;
     case Roster::SORT_RANK:
@@ -61,11 +69,12 @@ PetList Roster::offer(PetList pets, const PetList& team, int filter, int sort,
     return !passes(*pet->petRef(), filter) || hasKindOf(team, *pet);
   });
 
-  // Tuples are compared by the first value in which they differ.
+  // Tuples are compared by the first value in which they differ, and false is less than true.
   const auto rankOf = [&](const Ref<PetData>& pet) {
-    const bool rests = sort == SORT_COOLDOWN && secondsOfRest(*pet, arena) > 0;
+    const bool isResting = sort == SORT_COOLDOWN && secondsOfRest(*pet, arena) > 0;
+    const bool isReady = !isResting;
     const std::string name = sort == SORT_NAME ? lowerCase(pet->name()) : "";
-    return std::tuple(!rests, valueOf(*pet, sort), name, pet->petID(), pet->skinID());
+    return std::tuple(isReady, valueOf(*pet, sort), name, pet->petID(), pet->skinID());
   };
   // All orders are descending, so names run from Z to A.
   std::ranges::stable_sort(pets, std::greater(), rankOf);

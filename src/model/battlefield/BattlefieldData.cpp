@@ -32,9 +32,9 @@ void trainUnit(PetData& unit) {
   unit.setLevel(PetRef::getLevelFromExp(unit.exp(), maxLevel));
 }
 
-// Returns the pets in the battlefield inventory, with their current bonuses and power. Units get
-// their experience from the catalogue.
-PetList updatedUnits(const BattlefieldData& battlefield) {
+// Updates the bonuses and the power of the pets in the battlefield inventory, and returns these
+// pets. Units get their experience from the catalogue.
+PetList updateUnits(const BattlefieldData& battlefield) {
   PetList units;
   for (const Ref<ItemData>& item : battlefield.inventory.items()) {
     auto* pet = dynamic_cast<PetData*>(item.get());
@@ -90,7 +90,7 @@ void BattlefieldData::resetCooldown(int petUID) {
 
 PetList getAllPetsAndBattlefieldUnits(const Character& player) {
   PetList pets;
-  if (const auto battlefield = player.battlefieldData()) pets = updatedUnits(*battlefield);
+  if (const auto battlefield = player.battlefieldData()) pets = updateUnits(*battlefield);
   pets.insert(pets.end(), player.pets().begin(), player.pets().end());
   return pets;
 }

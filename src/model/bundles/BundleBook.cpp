@@ -175,9 +175,11 @@ double BundleRef::nextFreeDate() const {
   const BundleData* counter = playersCounter(id);
   const double firstDay = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
 
-  // If the counter is outdated or its date is in the future, keep to the possible days.
-  const double nextDay = std::clamp(firstDay + period, today + 1, today + period);
-  return nextDay * millisecondsPerDay;
+  // The next period starts tomorrow at the earliest, even if the counter is outdated. It starts
+  // after a whole period at the latest, even if the counter's date is in the future.
+  const double earliestDay = today + 1;
+  const double latestDay = today + period;
+  return std::clamp(firstDay + period, earliestDay, latestDay) * millisecondsPerDay;
 }
 
 Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {

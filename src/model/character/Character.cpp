@@ -60,6 +60,9 @@ const Refill::Kind bossTicketRefill{
 constexpr struct Counter {
   int (Character::*get)() const;
   void (Character::*set)(int);
+
+  int amountOf(const Character& player) const { return (player.*get)(); }
+  void setAmount(Character& player, int amount) const { (player.*set)(amount); }
 } counters[] = {{},
                 {&Character::gold, &Character::setGold},
                 {&Character::credits, &Character::setCredits},
@@ -125,6 +128,17 @@ Ref<T> findFirst(const std::vector<Ref<T>>& list, Match match) {
 // Adds numbers from the server, whose sum may be too large for an int.
 int sum(int a, int b) { return toInt(double(a) + b); }
 
+// Adds to a currency, or to a stack in the inventory.
+void addAmount(Character& player, const Record<ItemRef>& item, int qty) {
+  Inventory& inventory = player.inventory();
+  if (const Counter* counter = findCounter(*item))
+    counter->setAmount(player, sum(counter->amountOf(player), qty));
+  else if (const Ref<ItemData> stack = inventory.getItem(item->id(), item->itemType()))
+    stack->setQty(sum(stack->qty(), qty));
+  else if (qty > 0)
+    inventory.insertItem(item, qty);
+}
+
 bool haveCommonType(const std::vector<GameModifier>& some,
                     const std::vector<GameModifier>& others) {
   const auto common =
@@ -171,7 +185,7 @@ int Character::getItemQty(const Record<ItemRef>& item) const {
     return static_cast<int>(std::ranges::count(pets_, id, &PetData::itemID));
   if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
     return static_cast<int>(std::ranges::count(equipment_, id, &EquipmentData::itemID));
-  if (const Counter* counter = findCounter(*item)) return (this->*counter->get)();
+  if (const Counter* counter = findCounter(*item)) return counter->amountOf(*this);
 
   const Ref<ItemData> stack = inventory_.getItem(id, type);
   return stack ? stack->qty() : 0;
@@ -180,10 +194,10 @@ int Character::getItemQty(const Record<ItemRef>& item) const {
 void Character::setItemQty(const Record<ItemRef>& item, int qty) {
   if (!item) return;
 
-  // Only one of these places holds the item.
+  // An item is either equipment, a currency with a counter, or in the inventory.
   for (const Ref<EquipmentData>& piece : equipment_)
     if (piece->is(*item)) piece->setQty(qty);
-  if (const Counter* counter = findCounter(*item)) (this->*counter->set)(qty);
+  if (const Counter* counter = findCounter(*item)) counter->setAmount(*this, qty);
   if (const Ref<ItemData> stack = inventory_.getItem(item->id(), item->itemType()))
     stack->setQty(qty);
 
@@ -207,13 +221,8 @@ void Character::addItem(const Ref<ItemData>& item) {
   } else if (isPet || isEquipment) {
     reportError(record->name() + " isn't a pet or a piece of equipment that a player can own");
     return;
-  } else if (const Counter* counter = findCounter(*record)) {
-    const int amount = (this->*counter->get)();
-    (this->*counter->set)(sum(amount, item->qty()));
-  } else if (const Ref<ItemData> stack = inventory_.getItem(record->id(), record->itemType())) {
-    stack->setQty(sum(stack->qty(), item->qty()));
-  } else if (item->qty() > 0) {
-    inventory_.insertItem(record, item->qty());
+  } else {
+    addAmount(*this, record, item->qty());
   }
   dispatch(CharacterEvent::INVENTORY_CHANGE);
 }

@@ -34,7 +34,7 @@ void Refill::addPoint() {
 void Refill::countDown() {
   if (timer_) timer_->stop();
 
-  // Each point adds its cooldown to the time that is left.
+  // This ends because each point adds its cooldown to the time that is left.
   while (amount_ < kind_.max() && secondsLeft(clock_) <= 0) {
     addPoint();
     owner_->dispatch(kind_.millisecondsChange);
@@ -47,11 +47,10 @@ void Refill::countDown() {
 }
 
 void Refill::tick() {
-  --seconds_;
   // There are no ticks while the computer sleeps, but the clock keeps running.
-  seconds_ = std::min(seconds_, secondsLeft(clock_));
-  const bool isOver = seconds_ < 0;
-  if (isOver) seconds_ = -1;  // however long the computer slept
+  const int left = std::min(seconds_ - 1, secondsLeft(clock_));
+  const bool isOver = left < 0;
+  seconds_ = isOver ? -1 : left;
   owner_->dispatch(kind_.secondsChange);
   if (!isOver) return;
 

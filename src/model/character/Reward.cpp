@@ -3,6 +3,29 @@
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
 
+namespace {
+
+// A key in a message, and the function that stores its value in the player's record.
+struct Amount {
+  std::string_view key;
+  void (Character::*store)(int);
+};
+struct Clock {
+  std::string_view key;
+  void (Character::*store)(double milliseconds);
+};
+
+// Stores a resource that refills over time. The message may contain only one of the two values, or
+// neither.
+void creditRefill(const ServerObject& message, const Amount& amount, const Clock& clock) {
+  Character& player = *Character::current();
+  // Set the amount before the clock, because the clock refills it.
+  if (message.has(amount.key)) (player.*amount.store)(message.getInteger(amount.key));
+  if (message.has(clock.key)) (player.*clock.store)(message.getNumber(clock.key));
+}
+
+}  // namespace
+
 ItemList itemsOf(const ServerObject& message) {
   return ItemData::listFromEsObject(message).value_or(ItemList{});
 }
@@ -15,26 +38,16 @@ void creditTotals(const ServerObject& message) {
 
 void creditRefills(const ServerObject& message) {
   using namespace EsConstants;
-  Character* player = Character::current();
-  if (!player) return;
+  if (!Character::current()) return;
 
-  // Set each amount before its clock, because the clock refills it.
-  if (message.has(CHARACTER_ENERGY)) player->setEnergy(message.getInteger(CHARACTER_ENERGY));
-  if (message.has(CHARACTER_ENERGY_MILLISECONDS))
-    player->setEnergyMilliseconds(message.getNumber(CHARACTER_ENERGY_MILLISECONDS));
-
-  if (message.has(CHARACTER_TOKENS)) player->setTokens(message.getInteger(CHARACTER_TOKENS));
-  if (message.has(CHARACTER_TOKEN_MILLISECONDS))
-    player->setTokenMilliseconds(message.getNumber(CHARACTER_TOKEN_MILLISECONDS));
-
-  if (message.has(CHARACTER_TICKETS)) player->setTickets(message.getInteger(CHARACTER_TICKETS));
-  if (message.has(CHARACTER_TICKET_MILLISECONDS))
-    player->setTicketMilliseconds(message.getNumber(CHARACTER_TICKET_MILLISECONDS));
-
-  if (message.has(CHARACTER_BOSS_TICKETS))
-    player->setBossTickets(message.getInteger(CHARACTER_BOSS_TICKETS));
-  if (message.has(CHARACTER_BOSS_TICKET_MILLISECONDS))
-    player->setBossTicketMilliseconds(message.getNumber(CHARACTER_BOSS_TICKET_MILLISECONDS));
+  creditRefill(message, {CHARACTER_ENERGY, &Character::setEnergy},
+               {CHARACTER_ENERGY_MILLISECONDS, &Character::setEnergyMilliseconds});
+  creditRefill(message, {CHARACTER_TOKENS, &Character::setTokens},
+               {CHARACTER_TOKEN_MILLISECONDS, &Character::setTokenMilliseconds});
+  creditRefill(message, {CHARACTER_TICKETS, &Character::setTickets},
+               {CHARACTER_TICKET_MILLISECONDS, &Character::setTicketMilliseconds});
+  creditRefill(message, {CHARACTER_BOSS_TICKETS, &Character::setBossTickets},
+               {CHARACTER_BOSS_TICKET_MILLISECONDS, &Character::setBossTicketMilliseconds});
 }
 
 ItemList creditReward(const ServerObject& message, bool withTotals) {

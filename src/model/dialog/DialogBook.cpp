@@ -44,6 +44,16 @@ std::optional<std::string> valueOf(std::string_view mark,
   return defaultValue(mark);
 }
 
+// Returns the name of the placeholder that starts at this position, such as "click" for "%click%",
+// or null if there is none.
+std::optional<std::string> placeholderAt(const std::string& text, std::size_t position) {
+  if (text[position] != '%') return std::nullopt;
+
+  const std::size_t end = text.find('%', position + 1);
+  if (end == text.npos) return std::nullopt;
+  return text.substr(position + 1, end - position - 1);
+}
+
 }  // namespace
 
 DialogFrameRef::DialogFrameRef(int index, const pugi::xml_node& frame)
@@ -65,13 +75,11 @@ std::string DialogFrameRef::formattedText(const Mappings& mappings) const {
   std::string result;
   std::size_t at = 0;
   while (at < text.size()) {
-    std::optional<std::string> value;
-    const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
-    if (end != text.npos) value = valueOf(text.substr(at + 1, end - at - 1), mappings);
-
+    const std::optional<std::string> mark = placeholderAt(text, at);
+    const std::optional<std::string> value = mark ? valueOf(*mark, mappings) : std::nullopt;
     if (value) {
       result += *value;
-      at = end + 1;
+      at += mark->size() + 2;  // also skips both percent signs
     } else {
       if (text[at] != '\t') result += text[at];
       ++at;

@@ -11,7 +11,9 @@
 
 namespace {
 
-constexpr double MAX_STEPS = 10000;
+// The quality is rounded to 0.01%.
+constexpr double STEPS_PER_PERCENT = 100;
+constexpr double MAX_STEPS = 100 * STEPS_PER_PERCENT;
 
 template <class T>
 void addOnce(std::vector<T>& list, const T& entry) {
@@ -75,7 +77,7 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Returns the quality in units of 0.01%, so that MAX_STEPS is the maximum quality.
+// Returns the quality in steps. MAX_STEPS is the maximum quality.
 double EquipmentData::qualitySteps() const {
   const int maxQuality = std::max(record_->maxQuality(), 1);  // the data file may contain 0
   return roundHalfUp(double(quality_) / maxQuality * MAX_STEPS);
@@ -83,7 +85,9 @@ double EquipmentData::qualitySteps() const {
 
 double EquipmentData::qualityPerc() const { return qualitySteps() / MAX_STEPS; }
 
-std::string EquipmentData::qualityDisplay() const { return decimal(qualitySteps() / 100) + "%"; }
+std::string EquipmentData::qualityDisplay() const {
+  return decimal(qualitySteps() / STEPS_PER_PERCENT) + "%";
+}
 
 std::vector<int> EquipmentData::getGemIDs() const {
   std::vector<int> ids;
@@ -99,10 +103,12 @@ double EquipmentData::getPowerLevel(const PetData* pet) const {
   // Only one kind of attack counts: the pet's stronger one, or without a pet, the piece's.
   const bool usesMagic = pet ? pet->characterMagic() > pet->characterAttack() : magic > attack;
   const int strength = usesMagic ? magic : attack;
-  return roundHalfUp(strength + getStatTotal(PetStats::STAT_ARMOR) / 4.0 +
-                     getStatTotal(PetStats::STAT_RESIST) / 4.0 +
-                     getStatTotal(PetStats::STAT_HEALTH) / 6.0 +
-                     getStatTotal(PetStats::STAT_LUCK) * 0.7);
+
+  const double armor = getStatTotal(PetStats::STAT_ARMOR) / 4.0;
+  const double resist = getStatTotal(PetStats::STAT_RESIST) / 4.0;
+  const double health = getStatTotal(PetStats::STAT_HEALTH) / 6.0;
+  const double luck = getStatTotal(PetStats::STAT_LUCK) * 0.7;
+  return roundHalfUp(strength + armor + resist + health + luck);
 }
 
 int EquipmentData::getUpgradeValue(const EquipmentData& target) const {

@@ -20,7 +20,9 @@ void EquipmentSetBook::init() {
   build(sets);
 
   // If a piece is in several sets, it belongs to the last one in the file.
-  for (const pugi::xml_node& element : sets)
-    if (const Record<EquipmentSetRef> set = lookup(integer(element, "id")))
-      for (const Record<EquipmentRef>& piece : set->equipment()) piece->set_ = set;
+  for (const pugi::xml_node& element : sets) {
+    const Record<EquipmentSetRef> set = lookup(integer(element, "id"));
+    if (!set) continue;
+    for (const Record<EquipmentRef>& piece : set->equipment()) piece->set_ = set;
+  }
 }

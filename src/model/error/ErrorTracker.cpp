@@ -91,7 +91,10 @@ struct sigaction previousActions[NSIG];
 void writeCrashReport(int signal) {
   constexpr mode_t onlyForOwner = 0600;
   const int file = open(crashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, onlyForOwner);
-  for (const char* text : {"signal ", sigabbrev_np(signal), "\nversion ", version.c_str(), "\n"}) {
+  if (file < 0) return;
+
+  const char* name = sigabbrev_np(signal);  // all signals of keepCrashes() have a name
+  for (const char* text : {"signal ", name, "\nversion ", version.c_str(), "\n"}) {
     const bool written = write(file, text, std::strlen(text)) >= 0;
     if (!written) return;
   }

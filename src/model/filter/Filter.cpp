@@ -42,23 +42,34 @@ bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(al
 namespace {
 
 // These limits keep the filter fast for very long texts.
-constexpr std::size_t MAX_LETTERS = 1000;  // letters of a word before or after the start of a match
+constexpr std::size_t MAX_LETTERS = 1000;  // letters before or after the start of a match
 constexpr int MAX_MATCHES = 1000;          // matches to check for each blocked word
 
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
+
+// Returns the number of letters up to the first other character. Stops at MAX_LETTERS.
+template <class Iterator>
+std::size_t countLetters(Iterator begin, Iterator end) {
+  std::size_t count = 0;
+  while (begin != end && isLetter(*begin) && count < MAX_LETTERS) {
+    ++begin;
+    ++count;
+  }
+  return count;
+}
 
 // Returns the whole word that contains the start of a match, or an empty string if it is too long.
 std::string_view getWord(std::string_view text, std::size_t match) {
   // If the match starts with a space, for example, use the word that follows.
   const std::size_t start = isLetter(text[match]) ? match : match + 1;
+  const std::string_view before = text.substr(0, start);
+  const std::string_view after = text.substr(start);
 
-  std::size_t begin = start;
-  while (begin > 0 && isLetter(text[begin - 1]) && start - begin < MAX_LETTERS) --begin;
-  std::size_t end = start;
-  while (end < text.size() && isLetter(text[end]) && end - match < MAX_LETTERS) ++end;
-
-  const bool isTooLong = start - begin == MAX_LETTERS || end - match == MAX_LETTERS;
-  return isTooLong ? "" : text.substr(begin, end - begin);
+  const std::size_t lettersBefore = countLetters(before.rbegin(), before.rend());
+  const std::size_t lettersAfter = countLetters(after.begin(), after.end());
+  const bool isTooLong = lettersBefore == MAX_LETTERS || lettersAfter == MAX_LETTERS;
+  if (isTooLong) return "";
+  return text.substr(start - lettersBefore, lettersBefore + lettersAfter);
 }
 
 // Searches for a blocked word. Skips matches that are part of an allowed word.

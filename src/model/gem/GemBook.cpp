@@ -13,8 +13,10 @@ namespace {
 Color mix(Color a, Color b) {
   Color mixed = 0;
   for (int shift = 0; shift < 32; shift += 8) {
-    const Color channelOfA = a >> shift & 0xFF, channelOfB = b >> shift & 0xFF;
-    mixed |= (channelOfA + channelOfB) / 2 << shift;
+    const Color channelOfA = (a >> shift) & 0xFF;
+    const Color channelOfB = (b >> shift) & 0xFF;
+    const Color average = (channelOfA + channelOfB) / 2;
+    mixed |= average << shift;
   }
   return mixed;
 }

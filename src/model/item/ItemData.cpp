@@ -65,13 +65,18 @@ Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
   const int qty = object.getInteger(EsConstants::ITEM_QTY);
   const int skin = object.getInteger(EsConstants::PET_SKIN, 0);
 
+  const bool isPet = type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT;
+  const bool isEquipment = type == ItemRef::ITEM_TYPE_EQUIPMENT;
+  if (!isPet && !isEquipment) {
+    const Record<ItemRef> record = find(id, type);
+    return record ? make<ItemData>(record, qty, skin) : nullptr;
+  }
+
   Ref<ItemData> item;
-  if (type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT)
+  if (isPet)
     item = readPet(object);
-  else if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
+  else
     item = EquipmentData::fromEsObject(object);
-  else if (const Record<ItemRef> record = find(id, type))
-    item = make<ItemData>(record, qty, skin);
   if (!item) return nullptr;
 
   // Pets and equipment don't read all of these values themselves.

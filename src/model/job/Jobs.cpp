@@ -36,14 +36,12 @@ double readCreateDate(std::string_view date) {
   for (double part : {month, day, hour, minute, second})
     if (std::isnan(part)) return NAN;
 
-  std::tm fields{};
-  fields.tm_year = toInt(year) - 1900;
-  fields.tm_mon = toInt(month) - 1;
-  fields.tm_mday = toInt(day);
-  fields.tm_hour = toInt(hour);
-  fields.tm_min = toInt(minute);
-  fields.tm_sec = toInt(second);
-  return Util::fromLocalFields(fields);
+  return Util::fromLocalFields({.tm_sec = toInt(second),
+                                .tm_min = toInt(minute),
+                                .tm_hour = toInt(hour),
+                                .tm_mday = toInt(day),
+                                .tm_mon = toInt(month) - 1,
+                                .tm_year = toInt(year) - 1900});
 }
 
 bool canBeCollected(const JobData& job) { return job.isComplete() && !job.isLooted; }

@@ -25,18 +25,20 @@ struct Markup {
   std::function<std::string(const std::string& content)> expand;
 };
 
+std::size_t findIgnoringCase(const std::string& text, const std::string& word, std::size_t from) {
+  return lowerCase(text).find(word, from);
+}
+
 // Replaces all tags of one kind. Returns false if it stopped early, because a tag is in capital
 // letters or isn't closed, or because no replacements are left.
 bool expandTags(std::string& text, const Markup& markup, int& replacementsLeft) {
   const auto& [open, close, expand] = markup;
-  while (true) {
-    const std::string lower = lowerCase(text);
-    const std::size_t begin = lower.find(open);
-    if (begin == lower.npos) return true;
-
+  std::size_t begin = findIgnoringCase(text, open, 0);
+  while (begin != text.npos) {
     const std::size_t contentBegin = begin + open.size();
-    const std::size_t contentEnd = lower.find(close, contentBegin);
-    if (contentEnd == lower.npos) return false;
+    const std::size_t contentEnd = findIgnoringCase(text, close, contentBegin);
+    const bool isClosed = contentEnd != text.npos;
+    if (!isClosed || replacementsLeft == 0) return false;
 
     // Tags in capitals aren't replaced. Stop at the first, because the next search would find it
     // again.
@@ -44,13 +46,13 @@ bool expandTags(std::string& text, const Markup& markup, int& replacementsLeft) 
                              text.compare(contentEnd, close.size(), close) == 0;
     if (!isLowerCase) return false;
 
-    if (replacementsLeft == 0) return false;
-    --replacementsLeft;
-
     const std::string content = text.substr(contentBegin, contentEnd - contentBegin);
     const std::size_t end = contentEnd + close.size();
     text.replace(begin, end - begin, expand(content));
+    --replacementsLeft;
+    begin = findIgnoringCase(text, open, 0);
   }
+  return true;
 }
 
 // Returns a percentage of the pet's stat, or the percentage itself if `pet` is null.

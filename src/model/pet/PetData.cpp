@@ -258,10 +258,12 @@ double PetData::calculatePowerLevel() const {
   const auto valueOf = [&](int stat) { return total(stat, collection, ALL_BONUSES); };
 
   // The server uses the same weights.
-  const int strongest = std::max(valueOf(PetStats::STAT_ATTACK), valueOf(PetStats::STAT_MAGIC));
-  return roundHalfUp(strongest + valueOf(PetStats::STAT_ARMOR) / 4.0 +
-                     valueOf(PetStats::STAT_RESIST) / 4.0 + valueOf(PetStats::STAT_HEALTH) / 9.0 +
-                     valueOf(PetStats::STAT_LUCK) * 0.7);
+  const int strength = std::max(valueOf(PetStats::STAT_ATTACK), valueOf(PetStats::STAT_MAGIC));
+  const double armor = valueOf(PetStats::STAT_ARMOR) / 4.0;
+  const double resist = valueOf(PetStats::STAT_RESIST) / 4.0;
+  const double health = valueOf(PetStats::STAT_HEALTH) / 9.0;
+  const double luck = valueOf(PetStats::STAT_LUCK) * 0.7;
+  return roundHalfUp(strength + armor + resist + health + luck);
 }
 
 void PetData::setSkillSlots(std::vector<int> slots) {

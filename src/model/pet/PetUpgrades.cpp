@@ -38,6 +38,34 @@ int unequipFee(const EquipmentData& piece) {
   return grade ? std::max(grade->unbindCostGold(), 0) : 0;
 }
 
+// A change to one slot of a pet. Empty slots are null.
+struct EquipmentChange {
+  Ref<PetData> pet;
+  int slot;
+  Ref<EquipmentData> before, after;
+  int fee;  // gold
+
+  // Replacing a piece destroys it. Removing it keeps it, but costs the fee.
+  bool destroysOldPiece() const { return before && after; }
+};
+
+void apply(Character& player, const EquipmentChange& change) {
+  if (change.destroysOldPiece()) player.removeEquipment(change.before->uid());
+  player.setGold(player.gold() - change.fee);
+  change.pet->setEquipmentSlot(change.after, change.slot);
+}
+
+void undo(Character& player, const EquipmentChange& change) {
+  player.setGold(player.gold() + change.fee);
+
+  // Don't undo a newer change. If the old piece was destroyed, it stays missing until the next
+  // login.
+  const bool hasChangedAgain = change.pet->getEquipmentSlot(change.slot) != change.after;
+  if (hasChangedAgain) return;
+  if (change.destroysOldPiece()) player.addItem(change.before);
+  change.pet->setEquipmentSlot(change.before, change.slot);
+}
+
 }  // namespace
 
 int shardsHeld(const Character& player, const PetRef& pet) {
@@ -153,26 +181,14 @@ void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
   const Ref<EquipmentData> old = pet->getEquipmentSlot(slot);
   if (old == piece) return;
 
-  // Replacing a piece destroys it. Removing it keeps it, but costs gold.
-  const bool destroysOld = old && piece;
-  const bool removesOld = old && !piece;
-  const int fee = removesOld ? unequipFee(*old) : 0;
-
-  if (destroysOld) player.removeEquipment(old->uid());
-  player.setGold(player.gold() - fee);
-  pet->setEquipmentSlot(piece, slot);
-
-  const auto undo = [=, &player] {
-    player.setGold(player.gold() + fee);
-    // Don't undo a newer change. If the old piece was destroyed, it stays missing until the next
-    // login.
-    const bool changedAgain = pet->getEquipmentSlot(slot) != piece;
-    if (changedAgain) return;
-    if (destroysOld) player.addItem(old);
-    pet->setEquipmentSlot(old, slot);
-  };
+  const EquipmentChange change{.pet = pet,
+                               .slot = slot,
+                               .before = old,
+                               .after = piece,
+                               .fee = old && !piece ? unequipFee(*old) : 0};
+  apply(player, change);
   ask(PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()), &player, [] {},
-      {.loading = false, .failed = undo});
+      {.loading = false, .failed = [change, &player] { undo(player, change); }});
 }
 
 bool mayEquip(const Character& player, const PetData& pet) {

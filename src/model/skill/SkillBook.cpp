@@ -105,7 +105,7 @@ std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
 
   for (const pugi::xml_node& action : parent.children("action")) {
     const int index = static_cast<int>(read.size());
-    read.emplace_back(index, action);
+    read.emplace_back(index, action);  // also reads its buffs, which call this function again
   }
   return read;
 }

@@ -16,8 +16,10 @@ void SocialBook::init() {
                         .caption = text(post, "caption"),
                         .linkURL = text(post, "link"),
                         .iconURL = text(post, "image")});
-    // Append a post unless its id is higher than all before, because it could replace one of them.
-    records_.put(std::max(record->id, size()), record);
+    // Append posts with a low id, because it could already belong to another post.
+    const bool isHighestID = record->id >= size();
+    const int place = isHighestID ? record->id : size();
+    records_.put(place, record);
   }
 }
 

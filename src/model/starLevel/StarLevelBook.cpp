@@ -30,21 +30,25 @@ Record<StarLevelData> StarLevelData::fromEsObject(const ServerObject& object) {
 // This file is optional.
 void StarLevelBook::init() { build(elements(XMLBook::getXML("StarLevelBook.xml"), "starLevel")); }
 
+// Returns the only level of a game without a data file.
+static const Record<StarLevelData>& onlyLevel() {
+  constexpr int level = 0, minStars = 0, maxPetLevel = std::numeric_limits<int>::max();
+  static const Record<StarLevelData> data =
+      std::make_shared<const StarLevelData>(level, minStars, maxPetLevel, ItemList());
+  return data;
+}
+
 Record<StarLevelData> StarLevelBook::lookupByStars(int stars) {
   Record<StarLevelData> reached;
   for (const Record<StarLevelData>& level : records_) {
     if (!level) continue;
-    // Don't stop before the first level, because every player has reached it.
-    if (reached && level->minStars() > stars) break;
+    // Every player has reached the first level, whatever stars it requires.
+    const bool isFirst = !reached;
+    const bool isReached = isFirst || level->minStars() <= stars;
+    if (!isReached) break;
     reached = level;
   }
-  if (reached) return reached;
-
-  // Without a data file, there is only this level.
-  constexpr int level = 0, minStars = 0, maxPetLevel = std::numeric_limits<int>::max();
-  static const auto onlyLevel =
-      std::make_shared<const StarLevelData>(level, minStars, maxPetLevel, ItemList());
-  return onlyLevel;
+  return reached ? reached : onlyLevel();
 }
 
 Record<StarLevelData> StarLevelBook::lookupByCharacter(const Character& character) {

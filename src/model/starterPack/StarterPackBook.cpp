@@ -21,6 +21,7 @@ StarterPackPoolRef::StarterPackPoolRef(const pugi::xml_node& pool)
       vipExp(integer(pool, "vipExp")),
       specialBannerSrc(text(pool, "specialBannerSrc")),
       specialBannerSrcKong(text(pool, "specialBannerSrcKong")) {
+  // Missing values keep their defaults.
   scratchPrice = real(pool, "scratchPrice", scratchPrice);
   valueMultiplier = real(pool, "valueMultiplier", valueMultiplier);
   for (const pugi::xml_node& item : elements(pool, "view", "item")) items.emplace_back(item);

@@ -187,18 +187,20 @@ void TutorialRail::doNextStep(DisplayObject* screen) {
   const TutorialAction* next = action(*step);
   if (!next) return;
 
-  // Most steps wait until the player opens their screen.
-  if (!next->find) {
-    const bool isItsScreen = screen && next->classWhichTriggers(screen);
-    if (!isItsScreen) return;
-    lastScreen_ = screen;
-    return doStep(step->stepID, screen);
+  const bool findsItsScreen = next->find != nullptr;
+  if (findsItsScreen) {
+    if (DisplayObject* openScreen = next->find())
+      doStep(step->stepID, openScreen);
+    else
+      loadNextStep();  // leads to the screen, which then starts the step
+    return;
   }
 
-  if (DisplayObject* openScreen = next->find())
-    doStep(step->stepID, openScreen);
-  else
-    loadNextStep();  // leads to the screen, which then starts the step
+  // Most steps wait until the player opens their screen.
+  const bool isOpen = screen && next->classWhichTriggers(screen);
+  if (!isOpen) return;
+  lastScreen_ = screen;
+  doStep(step->stepID, screen);
 }
 
 void TutorialRail::doStep(int id, DisplayObject* screen) {

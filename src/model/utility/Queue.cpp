@@ -18,24 +18,28 @@ void Queue::startMovement() {
   const Weak<Queue> self(this);
 
   while (!movementInProgress_ && !paused_ && !isEmpty()) {
-    const QueueObject step = std::move(movementQueue_.front());
-    movementQueue_.pop_front();
+    runNextStep();
+    if (!self || movementInProgress_) return;
 
-    movementInProgress_ = true;
-    guarded(step.func);
-    if (!self) return;
-
-    if (step.duration > 0) {
-      Loop::later(step.duration, this, [this] { endStep(); });
-      return;
-    }
-
-    movementInProgress_ = false;
     if (isEmpty()) {
       dispatch(event::complete);
       return;
     }
   }
+}
+
+// Afterwards, `movementInProgress_` says whether the step takes some time.
+void Queue::runNextStep() {
+  const QueueObject step = std::move(movementQueue_.front());
+  movementQueue_.pop_front();
+
+  const Weak<Queue> self(this);
+  movementInProgress_ = true;
+  guarded(step.func);
+  if (!self) return;
+
+  movementInProgress_ = step.duration > 0;
+  if (movementInProgress_) Loop::later(step.duration, this, [this] { endStep(); });
 }
 
 void Queue::endStep() {

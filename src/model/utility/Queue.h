@@ -30,6 +30,7 @@ class Queue : public Dispatcher {
   bool movementInProgress() const { return movementInProgress_; }
 
  private:
+  void runNextStep();
   void endStep();
 
   std::deque<QueueObject> movementQueue_;

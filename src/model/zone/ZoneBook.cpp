@@ -79,7 +79,8 @@ ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
     const int index = static_cast<int>(battles_.size());
     // The battle only copies the ids of this node, which are already set.
     battles_.push_back(std::make_shared<const ZoneNodeBattleRef>(*this, index, battle));
-    victoriesNeeded += battles_.back()->health();
+    const int victories = battles_.back()->health();
+    victoriesNeeded += victories;
     if (has(battle, "loot")) addMissing(loot_, texts(battle, "loot"));
   }
   totalHealth_ = std::max(1, toInt(victoriesNeeded));

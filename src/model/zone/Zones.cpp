@@ -113,23 +113,41 @@ bool Zones::nodeIsCompleted(const Record<ZoneNodeRef>& node) const {
   return node && wins(*node) >= node->totalHealth();
 }
 
+namespace {
+
+// True if the player has completed all nodes that this one requires. Ignores ids that don't exist.
+bool hasRequiredNodes(const Zones& progress, const ZoneDifficultyRef& difficulty,
+                      const ZoneNodeRef& node) {
+  for (int id : node.requiredNodes()) {
+    const Record<ZoneNodeRef> required = difficulty.getNode(id);
+    if (required && !progress.nodeIsCompleted(required)) return false;
+  }
+  return true;
+}
+
+// True if a victory in another node has locked this one.
+bool isLockedOut(const Zones& progress, const ZoneDifficultyRef& difficulty,
+                 const ZoneNodeRef& node) {
+  for (const Record<ZoneNodeRef>& other : difficulty.nodes())
+    if (other && other->hasLockNode(node.id()) && progress.wins(*other) > 0) return true;
+  return false;
+}
+
+// True if the player has completed one of the nodes that unlock this one, or if there are none.
+bool hasUnlockNode(const Zones& progress, const ZoneDifficultyRef& difficulty,
+                   const ZoneNodeRef& node) {
+  if (node.unlockNodes().empty()) return true;
+  for (int id : node.unlockNodes())
+    if (progress.nodeIsCompleted(difficulty.getNode(id))) return true;
+  return false;
+}
+
+}  // namespace
+
 bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
   const Record<ZoneDifficultyRef> difficulty = node ? node->zoneDifficultyRef() : nullptr;
   if (!difficulty || difficulty->zoneRef()->locked()) return false;
 
-  // All of these nodes must be completed, except for ids that don't exist.
-  for (int id : node->requiredNodes()) {
-    const Record<ZoneNodeRef> required = difficulty->getNode(id);
-    if (required && !nodeIsCompleted(required)) return false;
-  }
-
-  // A victory in another node can lock this one.
-  for (const Record<ZoneNodeRef>& other : difficulty->nodes())
-    if (other && other->hasLockNode(node->id()) && wins(*other) > 0) return false;
-
-  // One of these nodes must be completed.
-  if (node->unlockNodes().empty()) return true;
-  for (int id : node->unlockNodes())
-    if (nodeIsCompleted(difficulty->getNode(id))) return true;
-  return false;
+  return hasRequiredNodes(*this, *difficulty, *node) && !isLockedOut(*this, *difficulty, *node) &&
+         hasUnlockNode(*this, *difficulty, *node);
 }
