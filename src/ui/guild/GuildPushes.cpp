@@ -14,6 +14,16 @@ using namespace EsConstants;
 
 namespace {
 
+// Marks the guild's announcement as unread if it has changed.
+void markNewAnnouncement(const GuildData& guild, GuildPlayerData& member) {
+  const auto oldGuild = player().guildData();
+  const bool isNew = oldGuild && guild.announcements != oldGuild->announcements;
+  if (!isNew) return;
+
+  constexpr double second = 1000;
+  member.lastAnnouncementSeen = guild.announcementUpdate_DtTm - second;
+}
+
 class GuildPushes : public MenuPushes {
  public:
   explicit GuildPushes(MenuScreen& menu);
@@ -73,9 +83,10 @@ void GuildPushes::announceChange(const GuildData* guild, const GuildPlayerData* 
 }
 
 void GuildPushes::onGuildChange(Message message) {
-  // A message without the guild's data only reports that the player has been removed. A new rank
-  // arrives together with these data.
-  if (message.has(GUILD_RANK)) {
+  // A message that contains only a rank reports that the player has been removed. In all others,
+  // the rank is part of the data about the member.
+  const bool hasOnlyRank = message.has(GUILD_RANK);
+  if (hasOnlyRank) {
     const bool isRemoved = message.getInteger(GUILD_RANK) == GuildRankData::RANK_NONE;
     if (isRemoved) onRemovedFromGuild();
     return;
@@ -89,14 +100,7 @@ void GuildPushes::onGuildChange(Message message) {
     member = nullptr;
   }
 
-  const auto oldGuild = player().guildData();
-  const bool hasNews = guild && oldGuild && guild->announcements != oldGuild->announcements;
-  if (hasNews) {
-    // Count the new announcement as unread.
-    constexpr double second = 1000;
-    member->lastAnnouncementSeen = guild->announcementUpdate_DtTm - second;
-  }
-
+  if (isMember) markNewAnnouncement(*guild, *member);
   announceChange(guild.get(), member.get());
   player().setGuildData(guild, member);
 }

@@ -60,6 +60,7 @@ BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef
 // Shows the time until the battlefield opens, and then enables the button.
 void BattlefieldNoCurrentWindow::countDownTo(double date) {
   TextField& status = content().child<TextField>("statusTxt");
+  // The text field keeps the countdown alive.
   const auto countdown = make<CountDownTimer>(&status, [](double seconds) {
     return "Next Battlefield In: " + Util::prettyTimeFormat(seconds) + " ";
   });

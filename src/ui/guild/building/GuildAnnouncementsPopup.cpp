@@ -23,7 +23,8 @@ void storeAnnouncement(DALCEvent& reply) {
 
   guild->announcements = saved->announcements;
   guild->announcementUpdate_DtTm = saved->announcementUpdate_DtTm;
-  player().guildPlayerData()->lastAnnouncementSeen = saved->announcementUpdate_DtTm;
+  if (const auto member = player().guildPlayerData())
+    member->lastAnnouncementSeen = saved->announcementUpdate_DtTm;
 }
 
 void showRefusal(DALCEvent& reply) {

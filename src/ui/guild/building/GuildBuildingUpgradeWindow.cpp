@@ -224,13 +224,13 @@ void GuildBuildingUpgradeContent::onDonated() {
 }
 
 void GuildBuildingUpgradeContent::onBuildingChange() {
-  // Compare with the goal of the previous level. If the building has completed that level, this is
-  // 1 or more.
+  // Show how much of the previous level is complete, even if the building has just left it.
   const GuildBuildingRef& ref = *data_->ref();
-  const double progress = data_->resources() - ref.resourcesFor(previousLevel_);
+  const double gained = data_->resources() - ref.resourcesFor(previousLevel_);
   const double needed = ref.resourcesWithin(previousLevel_);
+  const double progress = needed > 0 ? gained / needed : 1;
   const bool levelUp = data_->level() != previousLevel_;
-  playUpgradeAnimation(levelUp, needed > 0 ? progress / needed : 1);
+  playUpgradeAnimation(levelUp, progress);
 
   previousLevel_ = data_->level();
   updatePage();

@@ -105,10 +105,11 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE))
     countDownTo(message.getNumber(GUILD_STORE_EXPIRATION_DATE));
 
-  // Later messages without items leave the stock as it is.
+  // If the first message contains no items, the store is empty. Later messages without items leave
+  // the stock as it is.
   const bool isFirst = !serverContent_->isDone();
-  if (isFirst || message.has(GUILD_STORE_ITEMS))
-    stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
+  const bool containsStock = isFirst || message.has(GUILD_STORE_ITEMS);
+  if (containsStock) stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
   serverContent_->settle();
   offerRefresh(message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_));
 
@@ -142,20 +143,22 @@ void RefreshShopStoreWindow::updateGuildStore() {
 }
 
 Ref<GuildStoreShopTile> RefreshShopStoreWindow::makeTile(int slot) const {
-  const auto offer = stock_.find(slot);
-  const auto tile =
-      make<GuildStoreShopTile>(slot, offer == stock_.end() ? nullptr : &offer->second);
+  const auto found = stock_.find(slot);
+  const GuildBuildingStoreItemData* offer = found == stock_.end() ? nullptr : &found->second;
+  const auto tile = make<GuildStoreShopTile>(slot, offer);
 
   const auto& store = dynamic_cast<const GuildBuildingStoreRef&>(*building_->ref());
   // No level unlocks a slot beyond the regular ones, so the server decides whether it sells.
-  if (slot >= store.getMaxSlotSize()) return tile;
+  const bool isRegular = slot < store.getMaxSlotSize();
+  if (!isRegular) return tile;
 
+  // The building and the player's reputation must both have reached the level of the slot.
   const int requiredLevel = store.getLevelRequiredToUnlockSlot(slot);
-  const bool built = slot < store.getSlotsUnlockedAtLevel(building_->level());
-  const bool earned = slot < store.getSlotsUnlockedAtLevel(playerReputationLevel());
-  if (!built)
+  const int slotsOfBuilding = store.getSlotsUnlockedAtLevel(building_->level());
+  const int slotsOfPlayer = store.getSlotsUnlockedAtLevel(playerReputationLevel());
+  if (slot >= slotsOfBuilding)
     tile->lockItemOnBuilding(requiredLevel);
-  else if (!earned)
+  else if (slot >= slotsOfPlayer)
     tile->lockItemOnReputation(requiredLevel);
   return tile;
 }

@@ -100,17 +100,8 @@ class RevampedGuildJoinBaseContent : public GameSprite {
   RevampedGuildJoinBaseContent(const char* symbol, const char* ownTab) {
     Art::fill(*this, symbol);
     list_ = &RowList::in(child("placeholderList"), {.pitch = RevampedGuildJoinTile::HEIGHT});
-    child<RevampedTab>("basicBtn").setDisplayText("BASIC VIEW");
-    child<RevampedTab>("advancedBtn").setDisplayText("ADVANCED");
-    child<RevampedTab>(ownTab).setSelected(true);
-    child(ownTab).mouseEnabled = false;
-
-    TextField& field = child<TextField>("searchTxt");
-    Util::onClick(child("searchBtn"), this, [this] { searchList(); });
-    Util::onEnter(field, this, [this] { searchList(); });
-    child("promptTxt").mouseEnabled = false;
-    field.on(event::change, this, [this, &field] { child("promptTxt").setVisible(field.blank()); });
-
+    showTabs(ownTab);
+    setUpSearch();
     Util::onClick(child("createBtn"), this, [this] {
       DialogManager::showDialog(make<RevampedGuildCreateWindow>(), getParentClass<BasicWindow>());
     });
@@ -123,14 +114,33 @@ class RevampedGuildJoinBaseContent : public GameSprite {
   bool isChanged_ = true;  // false if the same search would only repeat the last one
 
  private:
+  void showTabs(const char* ownTab) {
+    child<RevampedTab>("basicBtn").setDisplayText("BASIC VIEW");
+    child<RevampedTab>("advancedBtn").setDisplayText("ADVANCED");
+    child<RevampedTab>(ownTab).setSelected(true);
+    child(ownTab).mouseEnabled = false;
+  }
+
+  void setUpSearch() {
+    TextField& field = child<TextField>("searchTxt");
+    Util::onClick(child("searchBtn"), this, [this] { searchList(); });
+    Util::onEnter(field, this, [this] { searchList(); });
+    child("promptTxt").mouseEnabled = false;
+    field.on(event::change, this, [this, &field] { child("promptTxt").setVisible(field.blank()); });
+  }
+
+  // True if the player can search for a text of this length.
+  bool isSearchable(int length) const {
+    if (length == 0 && !needsText()) return true;
+    return length >= VariableBook::guildInitialChars();
+  }
+
   void searchList() {
     const TextField& field = child<TextField>("searchTxt");
     const bool repeatsLastSearch = field.text() == previousText_ && !isChanged_;
     if (repeatsLastSearch) return;
 
-    const bool mayBeEmpty = !needsText();
-    const bool isTooShort = field.length() < VariableBook::guildInitialChars();
-    if (isTooShort && !(mayBeEmpty && field.length() == 0)) {
+    if (!isSearchable(field.length())) {
       DialogManager::showError(LangBook::lookupString("error", "guild_search"));
       return;
     }

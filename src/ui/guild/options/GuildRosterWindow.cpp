@@ -53,16 +53,18 @@ class GuildRosterWindowContent : public GuildWindow {
     std::erase_if(members_, [&current](const GuildMemberData& member) {
       return find(current, member.charID) == current.end();
     });
-    for (const GuildMemberData& member : current) {
-      if (member.charID == player().id()) continue;
-      const auto listed = find(members_, member.charID);
-      if (listed == members_.end())
-        members_.push_back(member);
-      else
-        *listed = member;
-    }
+    for (const GuildMemberData& member : current)
+      if (member.charID != player().id()) addOrReplace(member);
 
     if (members_ != before) showRows();
+  }
+
+  void addOrReplace(const GuildMemberData& member) {
+    const auto listed = find(members_, member.charID);
+    if (listed == members_.end())
+      members_.push_back(member);
+    else
+      *listed = member;
   }
 
   void showRows() {
@@ -86,25 +88,29 @@ class GuildRosterWindowContent : public GuildWindow {
     const auto chosen = find(members_, id);
     const bool isChosen = chosen != members_.end();
     chosenID_ = isChosen ? id : 0;
-    for (int i = 0; i < list_.count(); ++i) {
-      auto* tile = dynamic_cast<GuildMemberTile*>(list_.row(i));
-      if (tile) tile->setSelected(tile->memberData().charID == chosenID_);
-    }
+    markChosenTile();
 
     child("nobody").setVisible(!isChosen);
-    TextField& name = child<TextField>("chosenTxt");
-    TextField& rankName = child<TextField>("rankNameTxt");
-    if (isChosen) {
-      Util::writeName(name, chosen->name);
-      rankName.setText(Rank::getRankName(chosen->rank));
-    } else {
-      Util::writeName(name, "Nobody yet");
-      rankName.setText("Choose a member.");
-    }
+    if (isChosen)
+      describeChosen(chosen->name, Rank::getRankName(chosen->rank));
+    else
+      describeChosen("Nobody yet", "Choose a member.");
 
     const int rank = isChosen ? chosen->rank : Rank::RANK_NONE;
     showRankBadge(*this, rank);
     updateBtns(rank);
+  }
+
+  void markChosenTile() {
+    for (int i = 0; i < list_.count(); ++i) {
+      auto* tile = dynamic_cast<GuildMemberTile*>(list_.row(i));
+      if (tile) tile->setSelected(tile->memberData().charID == chosenID_);
+    }
+  }
+
+  void describeChosen(const std::string& name, const std::string& rank) {
+    Util::writeName(child<TextField>("chosenTxt"), name);
+    child<TextField>("rankNameTxt").setText(rank);
   }
 
   // Enables the buttons that can be used on a member of this rank. A lower number means a higher

@@ -23,18 +23,8 @@ void storeRecruitment(bool open, int starsIndex) {
 class RevampedGuildRecruitmentContent : public GuildWindow {
  public:
   RevampedGuildRecruitmentContent() : GuildWindow("RevampedGuildRecruitmentContent") {
-    std::vector<DropdownObject> entries;
-    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i)
-      entries.push_back({std::to_string(VariableBook::getGuildRecruitmentStars(i))});
-    stars_ = &RevampedDropdown::in(child("placeholderStars"), "Stars", std::move(entries));
-    stars_->on(event::change, this, [this] { changed_ = true; });
-
-    open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
-    open_->on(event::change, this, [this] {
-      changed_ = true;
-      update();
-    });
-
+    addStarsDropdown();
+    addOpenBox();
     Util::onClick(child("saveBtn"), this, [this] { save(); });
     showSaved();
   }
@@ -50,6 +40,24 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
   }
 
  private:
+  // Adds a dropdown for the stars that players need to join.
+  void addStarsDropdown() {
+    std::vector<DropdownObject> entries;
+    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i)
+      entries.push_back({std::to_string(VariableBook::getGuildRecruitmentStars(i))});
+    stars_ = &RevampedDropdown::in(child("placeholderStars"), "Stars", std::move(entries));
+    stars_->on(event::change, this, [this] { changed_ = true; });
+  }
+
+  // Adds a check box that lets players join without an application.
+  void addOpenBox() {
+    open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
+    open_->on(event::change, this, [this] {
+      changed_ = true;
+      update();
+    });
+  }
+
   void onGuildChange() override {
     if (!changed_) showSaved();
   }
