@@ -26,7 +26,12 @@ class DailyTaskTile : public GameSprite {
     Util::setCenteredHtml(child<TextField>("descTxt"), job->desc());
     QuestParts::showRewards(child("placeholderItem"), job->getRewards(), {.centered = true});
     showProgress(task, job->count());
+    showButtons(task, job);
+  }
 
+ private:
+  // Shows a button to go to the task's screen, or to claim the reward.
+  void showButtons(const JobData& task, const Record<JobRef>& job) {
     // The task to complete all others has no screen of its own.
     const bool hasScreen = task.id != JobRef::getCompleteAllTasksJobID();
     child("goBtn").setVisible(!task.isComplete() && hasScreen);
@@ -38,7 +43,6 @@ class DailyTaskTile : public GameSprite {
     Util::onClick(child("claimBtn"), this, [this, id = job->id()] { claim(id); });
   }
 
- private:
   void showProgress(const JobData& task, int count) {
     const int done = std::min(task.progress, count);
     QuestParts::write(*this, "progressTxt",
@@ -54,6 +58,19 @@ class DailyTaskTile : public GameSprite {
   }
 };
 
+// Returns the player's daily tasks, first those that are complete.
+Jobs::Active dailyTasks() {
+  Jobs::Active tasks;
+  for (const auto& job : player().jobs()->activeJobs())
+    if (job->jobRef() && JobBook::isDaily(job->id)) tasks.push_back(job);
+
+  std::ranges::sort(tasks, [](const auto& a, const auto& b) {
+    if (a->isComplete() != b->isComplete()) return a->isComplete();
+    return a->id < b->id;
+  });
+  return tasks;
+}
+
 }  // namespace
 
 DailyTasksWindow::DailyTasksWindow()
@@ -64,16 +81,7 @@ void DailyTasksWindow::setup() {
 }
 
 void DailyTasksWindow::createTiles() {
-  Jobs::Active tasks;
-  for (const auto& job : player().jobs()->activeJobs())
-    if (job->jobRef() && JobBook::isDaily(job->id)) tasks.push_back(job);
-
-  // Show completed tasks first.
-  std::ranges::sort(tasks, [](const auto& a, const auto& b) {
-    if (a->isComplete() != b->isComplete()) return a->isComplete();
-    return a->id < b->id;
-  });
-
+  const Jobs::Active tasks = dailyTasks();
   list().renew(int(tasks.size()), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
   list().setVisible(!tasks.empty());
 

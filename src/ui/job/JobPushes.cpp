@@ -1,5 +1,7 @@
 #include "ui/job/JobPushes.h"
 
+#include <algorithm>
+
 #include "Droskans.h"
 #include "dalcs/JobDALC.h"
 #include "model/character/CurrentPlayer.h"
@@ -29,6 +31,18 @@ std::shared_ptr<Jobs> readJobs(Message message) {
 void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
   player().setQuestlinesFromEsObject(message);
   player().setJobs(jobs);
+}
+
+// Returns the completed jobs that the player's record doesn't contain yet, the most recent one
+// first.
+std::vector<int> newlyCompletedJobs(Message message) {
+  std::vector<int> jobs = Jobs::completeJobsFromEsObject(message);
+  const std::size_t known = player().jobs()->completeJobs().size();
+
+  // New jobs are at the end of the list.
+  jobs.erase(jobs.begin(), jobs.begin() + std::min(known, jobs.size()));
+  std::ranges::reverse(jobs);
+  return jobs;
 }
 
 // Replaces the jobs, but keeps the record of what the player has done today.
@@ -80,20 +94,18 @@ void JobPushes::onJobComplete(Message message) {
   }
 
   const ItemList items = creditReward(message);
-  const std::vector<int> completed = Jobs::completeJobsFromEsObject(message);
-  const std::size_t known = player().jobs()->completeJobs().size();
+  const std::vector<int> newJobs = newlyCompletedJobs(message);
   replaceJobs(message);
   readJobDate(message);
 
   // If several jobs were completed at once, it is unknown which items belong to which job. In that
   // case, show the rewards listed for each job.
-  const bool isSingleJob = completed.size() <= known + 1;
+  const bool isSingleJob = newJobs.size() <= 1;
   std::optional<ItemList> given;
   if (isSingleJob && !items.empty()) given = items;
 
-  // New jobs are at the end of the list. Announce the most recent one first.
-  for (std::size_t i = completed.size(); i > known; --i) {
-    const Record<JobRef> job = JobBook::lookup(completed[i - 1]);
+  for (const int id : newJobs) {
+    const Record<JobRef> job = JobBook::lookup(id);
     if (job && !JobBook::isDaily(job->id())) announceJob(job, given);
   }
 }

@@ -181,11 +181,15 @@ void JobWindow::showInfo() {
   showProgress(active.get());
   showRewards(active.get());
   showChest(hasChest);
+  describe(active.get(), hasChest);
+}
+
+void JobWindow::describe(const JobData* active, bool hasChest) {
   if (active)
     showActive(*active);
   else if (hasChest)
     showTexts(questline_->name(), "", "");
-  else
+  else  // the next quest of this questline isn't available yet
     showTexts(BaseRef::BLANK, BaseRef::BLANK, BaseRef::BLANK);
 }
 

@@ -35,6 +35,7 @@ class JobWindow : public QuestWindowContent {
   void showQuestlineProgress();
   void showRewards(const JobData* active);
   void showChest(bool shown);
+  void describe(const JobData* active, bool hasChest);
   void showActive(const JobData& active);
   void showTexts(const std::string& name, const std::string& desc, const std::string& lore);
 

@@ -51,6 +51,6 @@ void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items)
     Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);
-  Util::showIn(placeholder, row);
-  if (!look.centered) row->setX(box.x);  // showIn() has centred it
+  Util::showIn(placeholder, row);  // centres the row
+  if (!look.centered) row->setX(box.x);
 }

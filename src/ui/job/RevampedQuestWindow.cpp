@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr double iconSize = 26;
+constexpr double iconSize = 26, tabWidth = 164;
 
 Ref<RevampedTab> createTab(const char* title, const char* symbol) {
   const auto tab = make<RevampedTab>(LangBook::lookupString("title", title));
@@ -28,6 +28,20 @@ Ref<RevampedTab> createTab(const char* title, const char* symbol) {
   icon.name = "icon";
   icon.setScale(iconSize / icon.height());
   return tab;
+}
+
+// Widens a tab to make room for its icon.
+void widenTab(RevampedTab& tab) {
+  constexpr double margin = 8;
+  tab.setWidth(tabWidth);
+  const double leftEdge = -tabWidth / 2;
+  tab.child("icon").setX(leftEdge + margin + iconSize / 2);
+
+  // setWidth() has reset the label, so this doesn't add up.
+  TextField& label = tab.label();
+  label.setWidth(label.width() - iconSize);
+  label.setX(label.x() + iconSize);
+  Util::resizeText(label, margin);
 }
 
 bool isAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
@@ -58,20 +72,15 @@ JobWindow& RevampedQuestWindow::jobWindow() const {
   return static_cast<JobWindow&>(getPage(TAB_JOBS));
 }
 
-// Widens the tabs to make room for their icons.
 void RevampedQuestWindow::resize() {
   BasicTabbedWindow::resize();
-  constexpr double width = 164, gap = 2, margin = 8;
-  for (int i = 0; RevampedTab* each = tab(i); ++i) {
-    each->setWidth(width);
-    each->setX((i - 1) * (width + gap));  // the middle tab is centred
-    each->child("icon").setX(iconSize / 2 + margin - width / 2);
-
-    // setWidth() has reset the label, so this doesn't add up.
-    TextField& label = each->label();
-    label.setWidth(label.width() - iconSize);
-    label.setX(label.x() + iconSize);
-    Util::resizeText(label, margin);
+  constexpr double gap = 2;
+  constexpr double pitch = tabWidth + gap;
+  for (const int index : {TAB_JOBS, TAB_DAILY, TAB_ACHIEVEMENTS}) {
+    RevampedTab* each = tab(index);
+    if (!each) continue;  // the tabs haven't been created yet
+    widenTab(*each);
+    each->setX((index - TAB_DAILY) * pitch);  // the middle tab is centred
   }
 }
 
@@ -122,17 +131,21 @@ Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
   if (AppInfo::isWeb() || isUnsupportedPhone) return nullptr;
 
   const Ref<Sprite> strip = Art::create("GamesServiceStrip");
-  Util::onClick(strip->child("ach"), this, &RevampedQuestWindow::showAchievements);
-  strip->child("achIcon").setVisible(isAndroid());
-  Util::disableInput(&strip->child("achIcon"));
+  DisplayObject& achievementsBtn = strip->child("ach");
+  DisplayObject& achievementsIcon = strip->child("achIcon");
+  Util::onClick(achievementsBtn, this, &RevampedQuestWindow::showAchievements);
+  achievementsIcon.setVisible(isAndroid());
+  Util::disableInput(&achievementsIcon);
 
+  DisplayObject& signOutBtn = strip->child("log");
+  DisplayObject& signOutIcon = strip->child("logIcon");
   const bool canSignOut = isAndroid() && GameCenter::isLoggedIn();
   if (canSignOut) {
-    Util::onClick(strip->child("log"), this, &RevampedQuestWindow::signOut);
-    Util::disableInput(&strip->child("logIcon"));
+    Util::onClick(signOutBtn, this, &RevampedQuestWindow::signOut);
+    Util::disableInput(&signOutIcon);
   } else {
-    strip->child("log").detach();
-    strip->child("logIcon").detach();
+    signOutBtn.detach();
+    signOutIcon.detach();
   }
   return strip;
 }

@@ -29,9 +29,10 @@ constexpr double fromRightEdge = 244, belowCenter = 24;  // position of the wind
 // Returns the names of the loot tables of all nodes.
 std::vector<std::string> lootOf(const ZoneDifficultyRef& difficulty) {
   std::vector<std::string> names;
-  for (int id = 0; id < difficulty.nodes().size(); ++id)
-    if (const Record<ZoneNodeRef> node = difficulty.getNode(id))
-      names.insert(names.end(), node->loot().begin(), node->loot().end());
+  for (const Record<ZoneNodeRef>& node : difficulty.nodes()) {
+    if (!node) continue;  // some ids aren't in use
+    names.insert(names.end(), node->loot().begin(), node->loot().end());
+  }
   return names;
 }
 
@@ -50,10 +51,18 @@ ItemList dropsOf(const ZoneDifficultyRef& difficulty) {
   return drops;
 }
 
-// Creates empty progress for a difficulty that the player hasn't played yet.
+// Creates empty progress for a difficulty, unless the player already has some.
 void addMissingProgress(const ZoneRef& zone, int difficulty) {
   if (const Record<ZoneDifficultyRef> record = zone.getDifficulty(difficulty))
     player().zones()->addZoneData(make<ZoneData>(*record));
+}
+
+// Returns the player's progress in a difficulty. Creates it if the player hasn't played there yet.
+Ref<ZoneData> startProgress(const ZoneRef& zone, int difficulty) {
+  addMissingProgress(zone, ZoneDifficultyRef::TYPE_STORY);
+  addMissingProgress(zone, ZoneDifficultyRef::TYPE_HARD);
+  addMissingProgress(zone, difficulty);
+  return player().zones()->getZoneData(zone.id(), difficulty);
 }
 
 }  // namespace
@@ -66,11 +75,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       difficulty_(zone_->getDifficulty(difficulty)),
       view_(Art::create("ZoneWindow")),
       shade_(Art::create("ZoneWindowShade")) {
-  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_STORY);
-  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_HARD);
-  addMissingProgress(*zone_, difficulty);
-  progress_ = player().zones()->getZoneData(zone_->id(), difficulty);
-
+  progress_ = startProgress(*zone_, difficulty);
   fillView();
   setContent(view_);
   letMapTakeClicks();

@@ -9,9 +9,10 @@
 ZoneDifficultyPanel::ZoneDifficultyPanel(const ZoneDifficultyRef& difficulty, double width,
                                          double height)
     : zoneID_(difficulty.zoneID()), type_(difficulty.type()) {
-  for (int id = 0; id < difficulty.nodes().size(); ++id)
-    if (const Record<ZoneNodeRef> node = difficulty.getNode(id))
-      tiles_.push_back(make<ZoneNodeTile>(node));
+  for (const Record<ZoneNodeRef>& node : difficulty.nodes()) {
+    if (!node) continue;  // some ids aren't in use
+    tiles_.push_back(make<ZoneNodeTile>(node));
+  }
 
   const auto tileAt = [this](int index) { return tiles_[index]; };
   const auto rowHeight = [this](int index) {

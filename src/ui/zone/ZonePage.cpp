@@ -75,22 +75,30 @@ ZonePage::ZonePage()
       container_(make<GameContainer>()),
       scroll_(make<MapScroll>(*panel_)) {
   add(panel_).add(container_);
+  followGame();
+  loadMap();
+}
 
+ZonePage::~ZonePage() = default;
+
+// Keeps the page up to date while the player fights, selects a difficulty or does the tutorial.
+void ZonePage::followGame() {
   on(event::toStage, this, &ZonePage::onShown);
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
-  GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
+  GameDALC::on(GameDALCEvent::ENTER_BATTLE, this,
+               [this] { completedZones_ = countCompletedZones(); });
   CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this,
                     &ZonePage::onTutorialProgress);
+}
 
+void ZonePage::loadMap() {
   if (asset_ && !asset_->loaded()) DialogManager::showLoading();
   whenLoaded(asset_, this, [this] {
     build();
     DialogManager::hideLoading();
   });
 }
-
-ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) showMap();
@@ -100,7 +108,7 @@ void ZonePage::build() {
     tiles_.push_back(tile);
     container_->addToLayer(tile, zone->layer());
   }
-  zoneCount_ = countCompletedZones();
+  completedZones_ = countCompletedZones();
 
   scroll_->on(event::change, this, &ZonePage::updateVisibility);
   fitScreen();
@@ -188,9 +196,9 @@ int ZonePage::countCompletedZones() const {
 }
 
 void ZonePage::onBattleClosed() {
-  const int completedBefore = zoneCount_;
-  zoneCount_ = countCompletedZones();
-  if (zoneCount_ > completedBefore) unlockNextZone();
+  const int completedBefore = completedZones_;
+  completedZones_ = countCompletedZones();
+  if (completedZones_ > completedBefore) unlockNextZone();
   update();
   hideBackButtonInTutorial();
 }
@@ -198,7 +206,8 @@ void ZonePage::onBattleClosed() {
 // Called when the player has completed a zone, which unlocks the next one.
 void ZonePage::unlockNextZone() {
   // Players complete zones in the order of the tiles, so the next one follows the completed ones.
-  newlyOpen_ = valueAt(tiles_, zoneCount_);
+  const int next = completedZones_;
+  newlyOpen_ = valueAt(tiles_, next);
   if (!newlyOpen_) return;
 
   menu().clearZoneWindow();

@@ -25,6 +25,8 @@ class ZonePage : public Page {
  private:
   void onShown();
   void onTutorialProgress();
+  void followGame();
+  void loadMap();
   void build();
   void showMap();
   Point worldSize() const;
@@ -41,7 +43,7 @@ class ZonePage : public Page {
   Ref<GameContainer> container_;
   Ref<MapScroll> scroll_;
   std::vector<Ref<ZoneTile>> tiles_;
-  int zoneCount_ = 0;        // number of completed zones before the last battle
+  int completedZones_ = 0;   // when the last battle started or closed
   Ref<ZoneTile> newlyOpen_;  // new zone that the player hasn't seen yet
   bool opening_ = false;
 };

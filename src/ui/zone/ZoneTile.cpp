@@ -30,6 +30,15 @@ enum { COMPLETED_FRAME = 1, LOCKED_FRAME, FIRST_OPEN_FRAME };
 
 const Zones& progress() { return *player().zones(); }
 
+// True if the game doesn't contain the zone yet, at least not in this difficulty.
+bool isComingSoon(const ZoneRef& zone, int difficulty) {
+  if (zone.locked() || !zone.getDifficulty(difficulty)) return true;
+
+  // Nobody can unlock a zone if the first zone that it requires is itself or a later one.
+  const std::vector<int>& required = zone.requiredZones();
+  return !required.empty() && required.front() >= zone.id();
+}
+
 }  // namespace
 
 ZoneTile::ZoneTile(Record<ZoneRef> zone)
@@ -75,7 +84,11 @@ void ZoneTile::addHitbox() {
   hitbox.graphics().fill(0, 0);
   hitbox.graphics().rect(area.x, area.y, area.width, area.height);
   Util::onClick(hitbox, this, &ZoneTile::onClick);
+  addFeedback(hitbox);
+}
 
+// Lets the marker react when the pointer is over the hitbox or presses it.
+void ZoneTile::addFeedback(Sprite& hitbox) {
   DisplayObject* marker = &child("marker");
   Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, marker);
   // A locked zone shows no feedback. These listeners run after those above, and undo their effect.
@@ -97,7 +110,15 @@ void ZoneTile::update() {
   const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
   const bool completed = progress().zoneIsCompleted(difficulty);
   unlocked_ = progress().zoneIsUnlocked(difficulty);
+  showMarker(completed);
+  if (overlay_) {
+    overlay_->setVisible(!unlocked_);
+    overlay_->setAlpha(1);  // playUnlockTransition() may have faded it out
+  }
+  showResetTime();
+}
 
+void ZoneTile::showMarker(bool completed) {
   int frame = LOCKED_FRAME;
   if (unlocked_) frame = FIRST_OPEN_FRAME + difficulty_;
   if (completed) frame = COMPLETED_FRAME;
@@ -106,12 +127,6 @@ void ZoneTile::update() {
   marker.child("beacon").setVisible(unlocked_ && !completed);
   marker.child("lockedBanner").setVisible(!unlocked_);
   marker.child("completedBanner").setVisible(completed);
-
-  if (overlay_) {
-    overlay_->setVisible(!unlocked_);
-    overlay_->setAlpha(1);  // playUnlockTransition() may have faded it out
-  }
-  showResetTime();
 }
 
 void ZoneTile::showResetTime() {
@@ -138,20 +153,18 @@ void ZoneTile::onClick() {
 // Returns a message that says what the player has to complete first.
 std::string ZoneTile::whyLocked() const {
   const std::string comingSoon = "Coming Soon!";
-  const std::vector<int>& required = zone_->requiredZones();
-  // A zone isn't available yet if the first zone that it requires is itself or a later one.
-  const bool requiresLaterZone = !required.empty() && required.front() >= zone_->id();
-  if (zone_->locked() || !zone_->getDifficulty(difficulty_) || requiresLaterZone) return comingSoon;
+  if (isComingSoon(*zone_, difficulty_)) return comingSoon;
 
+  const std::string& zone = zone_->name();
   if (difficulty_ != ZoneDifficultyRef::TYPE_STORY) {
-    return LangBook::lookupString("zone", "locked_difficulty_msg", zone_->name(),
-                                  ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),
-                                  ZoneDifficultyRef::getTypeName(difficulty_));
+    const std::string easierMode = ZoneDifficultyRef::getTypeName(difficulty_ - 1);
+    const std::string mode = ZoneDifficultyRef::getTypeName(difficulty_);
+    return LangBook::lookupString("zone", "locked_difficulty_msg", zone, easierMode, zone, mode);
   }
 
   const Record<ZoneRef> previous = previousZone();
   if (!previous) return comingSoon;
-  return LangBook::lookupString("zone", "locked_story_msg", previous->name(), zone_->name());
+  return LangBook::lookupString("zone", "locked_story_msg", previous->name(), zone);
 }
 
 // Returns the zone before this one. If its id isn't in use, returns the first required zone that

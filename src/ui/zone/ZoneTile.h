@@ -24,6 +24,8 @@ class ZoneTile : public GameSprite {
   void fillMarker();
   void addOverlay();
   void addHitbox();
+  void addFeedback(Sprite& hitbox);
+  void showMarker(bool completed);
   void showResetTime();
   void onClick();
   std::string whyLocked() const;
