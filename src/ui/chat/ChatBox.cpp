@@ -29,6 +29,13 @@ namespace {
 constexpr int messageMax = 5;          // number of messages that can be sent at once
 constexpr double messageDelay = 2000;  // milliseconds until the player can send another message
 
+// Switches the world chat on or off, and saves this choice.
+void setWorldChatEnabled(bool enabled) {
+  if (enabled == player().globalChatEnabled()) return;
+  player().setGlobalChatEnabled(enabled);
+  CharacterDALC::doSaveConfig(player());
+}
+
 }  // namespace
 
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
@@ -108,16 +115,12 @@ void WorldChat::addAutoscrollBox() {
   });
 }
 
-// Adds a box that switches the world chat on and off.
+// Adds a box that switches the world chat on and off. The chat is always on at first.
 void WorldChat::addEnabledBox() {
-  CheckBox& enabled = CheckBox::in(child("placeholderEnabled"), "Enabled");
-  enabled.on(event::change, this, [&enabled] {
-    if (enabled.checked() == player().globalChatEnabled()) return;
-    player().setGlobalChatEnabled(enabled.checked());
-    CharacterDALC::doSaveConfig(player());
-  });
-  // This also switches the chat on, through the listener above.
-  enabled.setChecked(true);
+  CheckBox& box = CheckBox::in(child("placeholderEnabled"), "Enabled");
+  box.setChecked(true);
+  setWorldChatEnabled(true);
+  box.on(event::change, this, [&box] { setWorldChatEnabled(box.checked()); });
 }
 
 OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {

@@ -131,10 +131,14 @@ void refreshMuteList() {
 
 AskOptions moderationOptions() {
   const auto showReason = [](DALCEvent& reply) {
-    if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
+    const int error = reply.error();
+    const bool hasAnswered = error != 0;
+    if (!hasAnswered) return;  // the mute list offers to try again
+
+    if (error == ErrorCode::GUILD_PERMISSIONS)
       DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
-    else if (reply.error())  // 0 if the server hasn't answered. The list then offers a retry.
-      DialogManager::showErrorCode(reply.error());
+    else
+      DialogManager::showErrorCode(error);
   };
   return {.showError = false, .failed = showReason};
 }

@@ -11,11 +11,15 @@
 #include "ui/utility/ScrolledText.h"
 #include "utility/Markup.h"
 
-// Art::fill() creates all parts of the pane, including the input field.
+// Creates the parts of a pane, and returns the log of its messages.
+static ScrolledText& fillPane(Sprite& pane, std::string_view symbol) {
+  Art::fill(pane, symbol);
+  const bool selectable = !AppInfo::isMobile();
+  return ScrolledText::over(pane.child<TextField>("contentTxt"), selectable);
+}
+
 ChatPane::ChatPane(std::string_view symbol, int maxLines)
-    : log_(ScrolledText::over(Art::fill(*this, symbol).child<TextField>("contentTxt"),
-                              !AppInfo::isMobile())),
-      input_(child<TextField>("inputTxt")) {
+    : log_(fillPane(*this, symbol)), input_(child<TextField>("inputTxt")) {
   log_.maxLines = maxLines;
   log_.clearLines();
   log_.field().tabEnabled = false;

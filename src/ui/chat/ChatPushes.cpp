@@ -20,6 +20,13 @@
 
 using namespace EsConstants;
 
+// Returns the conversation that a whisper belongs to, or a new one if it is the first.
+static Ref<Conversation> conversationOf(const ServerObject& whisper) {
+  const int partnerID = whisper.getInteger(CHAT_PLAYER_CHAR_ID);
+  const std::string partner = Util::plainName(whisper.getString(CHAT_PLAYER_NAME));
+  return player().conversationWith(partnerID, partner);
+}
+
 const AtStartup ChatPushes::registration([] {
   MenuOpeners::get().openChat = [] {
     if (ChatPushes* chat = of<ChatPushes>()) checkChat(chat, [chat] { chat->open(); });
@@ -105,7 +112,8 @@ void ChatPushes::onGlobalMessage(Message message) {
 
   // Creating the chat window enables the chat, so keep messages that arrive before that.
   const bool enabled = player().globalChatEnabled();
-  if (window_ && !enabled) return;
+  const bool isSwitchedOff = window_ && !enabled;
+  if (isSwitchedOff) return;
 
   // Remember the sender, so that the player can whisper to them by name.
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
@@ -135,9 +143,7 @@ void ChatPushes::onPrivateMessage(Message message) {
   if (!line) return;
   line->name = Util::plainName(message.getString(CHARACTER_NAME));  // without the guild's initials
 
-  const int partnerID = message.getInteger(CHAT_PLAYER_CHAR_ID);
-  const std::string partner = Util::plainName(message.getString(CHAT_PLAYER_NAME));
-  const Ref<Conversation> conversation = player().conversationWith(partnerID, partner);
+  const Ref<Conversation> conversation = conversationOf(message);
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(message));
@@ -169,7 +175,7 @@ void ChatPushes::onOneToOneMessage(Message message) {
 
   const int sender = message.getInteger(CHARACTER_ID);
   const int recipient = message.getInteger(MESSAGE_RECIPIENT);
-  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);  // empty without a text
   const bool isOnIgnoreList = player().getChatData(sender) != nullptr;
   const bool isIgnored = line ? line->isIgnored() : isOnIgnoreList;
   if (isIgnored) return;

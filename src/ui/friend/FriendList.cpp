@@ -52,6 +52,14 @@ std::vector<Ref<FriendData>> sortedFriends() {
   return friends;
 }
 
+// Returns an entry for each tile. The list uses their ids to notice whether the tiles have moved.
+std::vector<RequestData> entriesFor(const std::vector<Ref<FriendData>>& friends, bool anyRequests) {
+  std::vector<RequestData> entries;
+  if (anyRequests) entries.emplace_back();  // the tile for new requests, with the id 0
+  for (const Ref<FriendData>& each : friends) entries.push_back({each->charID(), each->name()});
+  return entries;
+}
+
 }  // namespace
 
 FriendList::FriendList(double width, double height, int columns, Pick pick)
@@ -83,17 +91,14 @@ void FriendList::update() {
   if (stage() && stage()->pointerPressed()) return invalidate();
 
   const std::vector<Ref<FriendData>> friends = sortedFriends();
-
-  // The tile for new requests comes first. renew() uses the ids to notice whether the tiles have
-  // moved, so it also gets an entry for that tile, with the id 0.
   const int requests = player().requests().size();
-  const int firstFriend = requests > 0 ? 1 : 0;
-  std::vector<RequestData> entries(firstFriend);
-  for (const Ref<FriendData>& each : friends) entries.push_back({each->charID(), each->name()});
+  const bool anyRequests = requests > 0;
+  list_.renew(entriesFor(friends, anyRequests), [=, this](int index) -> Ref<DisplayObject> {
+    if (!anyRequests) return createTile(friends[index]);
 
-  list_.renew(entries, [=, this](int index) -> Ref<DisplayObject> {
-    if (index < firstFriend) return make<FriendListRequestTile>(requests);
-    return createTile(friends[index - firstFriend]);
+    // The tile for new requests comes before the friends.
+    if (index == 0) return make<FriendListRequestTile>(requests);
+    return createTile(friends[index - 1]);
   });
 }
 

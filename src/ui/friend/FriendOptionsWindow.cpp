@@ -32,6 +32,14 @@ std::string timeSince(const ServerObject& reply, std::string_view key) {
   return Util::timeFormatShort(seconds);
 }
 
+// Opens the chat window, because only that shows unread messages. The player must have accepted the
+// terms of the chat. Otherwise, the window wouldn't open at once.
+void showUnreadMessages(const FriendData& partner) {
+  if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
+  MenuOpeners::get().openChat();
+  MenuPushes::of<ChatPushes>()->window()->talkTo(partner.charID());
+}
+
 }  // namespace
 
 FriendOptionsWindow::FriendOptionsWindow(const Ref<FriendData>& data)
@@ -77,19 +85,13 @@ void FriendOptionsWindow::chat() {
   checkChat(this, [this] { openChat(); });
 }
 
-// Opens a whisper window, or the chat window if there are unread messages, because only that shows
-// them.
 void FriendOptionsWindow::openChat() {
   const Ref<FriendData> partner = friend_;  // this window may be gone once it has closed
   closeWindow();
-  if (!ChatNotificationManager::hasUnread(*partner)) {
+  if (ChatNotificationManager::hasUnread(*partner))
+    showUnreadMessages(*partner);
+  else
     DialogManager::showConversation(player().conversationWith(partner->charID(), partner->name()));
-    return;
-  }
-
-  if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
-  MenuOpeners::get().openChat();  // opens at once, because chat() has already asked for permission
-  MenuPushes::of<ChatPushes>()->window()->talkTo(partner->charID());
 }
 
 void FriendOptionsWindow::invite() {

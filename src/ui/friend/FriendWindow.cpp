@@ -41,11 +41,6 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
   setUpInput();
   update();
-
-  // Until the server has replied, gifts can't be collected, and dots replace their number.
-  Util::enableButton(&content().child("collectBtn"), false);
-  content().child("shineMC").setVisible(false);
-  content().child<TextField>("giftCountTxt").setText("...");
   doGiftCount();
 }
 
@@ -77,7 +72,13 @@ void FriendWindow::addFriend() {
   sendFriendRequest(playerID);
 }
 
+// Requests the number of gifts. Until the server has replied, gifts can't be collected, and dots
+// replace their number.
 void FriendWindow::doGiftCount() {
+  Util::enableButton(&content().child("collectBtn"), false);
+  content().child("shineMC").setVisible(false);
+  content().child<TextField>("giftCountTxt").setText("...");
+
   const auto show = [this](DALCEvent& reply) {
     showGiftCount(reply.esob.getInteger(EsConstants::FRIEND_GIFT_COUNT, 0));
   };

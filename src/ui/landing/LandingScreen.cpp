@@ -27,6 +27,21 @@ namespace {
 
 constexpr double firstZoom = 1.25;  // initial scale of the background
 
+// Shrinks the background from the first zoom to its normal size.
+void zoomOut(DisplayObject& background) {
+  const double scale = background.scaleX();
+  background.setScale(scale * firstZoom);
+  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale});
+}
+
+// Lets the logo fall from above the screen to its place.
+void dropIn(DisplayObject& logo) {
+  const double place = logo.y();
+  constexpr double aboveScreen = 60;
+  logo.setY(place - logo.height() - aboveScreen);
+  animate(&logo, 1, {.y = place}, {.delay = 0.5, .ease = ease::backOut});
+}
+
 const char* loginFailure(int status) {
   if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED)
     return "Facebook login is currently unsupported.";
@@ -64,25 +79,22 @@ void LandingScreen::arrange() {
 }
 
 void LandingScreen::offerPlatformButtons() {
-  const bool android = AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
-  // Only phones show the button for options. On desktops, the next button takes its place. Move it
-  // before it is anchored below.
+  // Desktops don't show the button for options, so the next button takes its place. Move it before
+  // it is anchored below.
   if (AppInfo::isDesktop()) child("facebookBtn").setX(child("optionsBtn").x());
 
-  const struct {
-    const char* name;
-    bool offered;
-    int place;
-  } pieces[] = {{"optionsBtn", AppInfo::isMobile(), Util::POSITION_BOTTOM_LEFT},
-                {"facebookBtn", !AppInfo::isWeb(), Util::POSITION_BOTTOM_LEFT},
-                {"googleplayBtn", android, Util::POSITION_BOTTOM_RIGHT},
-                {"googleplayTxt", android, Util::POSITION_BOTTOM_RIGHT}};
-  for (const auto& piece : pieces) {
-    DisplayObject& object = child(piece.name);
-    object.setVisible(piece.offered);
-    Util::anchor(&object, piece.place);
+  const auto offer = [this](const char* name, bool offered, int corner) {
+    DisplayObject& object = child(name);
+    object.setVisible(offered);
+    Util::anchor(&object, corner);
     Util::fadeIn(&object, 1, 0.6);
-  }
+  };
+  const bool isAndroid = AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
+  offer("optionsBtn", AppInfo::isMobile(), Util::POSITION_BOTTOM_LEFT);
+  offer("facebookBtn", !AppInfo::isWeb(), Util::POSITION_BOTTOM_LEFT);
+  offer("googleplayBtn", isAndroid, Util::POSITION_BOTTOM_RIGHT);
+  offer("googleplayTxt", isAndroid, Util::POSITION_BOTTOM_RIGHT);
+
   soundBtn_.setVisible(!AppInfo::isMobile());
   showPlayerName();
 }
@@ -109,22 +121,16 @@ void LandingScreen::drawAhead(double frameBudget) {
   painter.setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
 }
 
+// Plays the animation with which the screen opens.
 void LandingScreen::enter() {
-  DisplayObject& background = child("bg");
-  const double scale = background.scaleX();
-  background.setScale(scale * firstZoom);
-  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale});
+  zoomOut(child("bg"));
   addBG({.alpha = 0});  // makes the screen fade as a single picture
   Util::fadeIn(this, 0.5);
 
-  DisplayObject& logo = child("logo");
-  const double rest = logo.y();
-  logo.setY(rest - logo.height() - 60);
-  animate(&logo, 1, {.y = rest}, {.delay = 0.5, .ease = ease::backOut});
-
+  dropIn(child("logo"));
   Util::fadeIn(&soundBtn_, 1, 0.6);
   Util::fadeIn(&child("versionTxt"), 1, 0.8);
-  playBtn_.setAlpha(0);
+  playBtn_.setAlpha(0);  // until allowStart()
 }
 
 void LandingScreen::loadServers() {

@@ -21,6 +21,8 @@
 
 namespace {
 
+constexpr double aboveScreen = -Util::TWEEN_POSITION_OFFSET;
+
 // The parts of the HUD, as flags.
 enum Piece : unsigned {
   BACK = 1 << 0,
@@ -184,25 +186,31 @@ void MenuHud::updateModifierTiles() {
 
     const auto tile = make<TimedModifierTile>(boost);
     tile->setX(modifiers_->count() * child("placeholderModifier").width());
+    // A tile dispatches this event when its boost ends, and stays alive until the listener returns.
     tile->on(event::change, this, &MenuHud::updateModifierTiles);
     modifiers_->add(tile);
   }
 }
 
+// Shows a window while the player is waiting for an opponent.
 void MenuHud::updateQueueWindow() {
-  constexpr double above = -Util::TWEEN_POSITION_OFFSET;
-  if (queueWindow_) {
-    Util::tweenOut(queueWindow_.get(), {.dy = above});
-    queueWindow_ = {};
-  }
-  if (!player().inQueue()) return;
+  closeQueueWindow();
+  if (player().inQueue()) openQueueWindow();
+}
 
+void MenuHud::closeQueueWindow() {
+  if (!queueWindow_) return;
+  Util::tweenOut(queueWindow_.get(), {.dy = aboveScreen});
+  queueWindow_ = {};
+}
+
+void MenuHud::openQueueWindow() {
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
   window->setPosition(child("placeholderQueue").position());
   Util::anchor(window, Util::POSITION_TOP_CENTER);
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
-  Util::tweenIn(window, {.dy = above});
+  Util::tweenIn(window, {.dy = aboveScreen});
 
   // The window isn't part of the HUD, so close it when the HUD closes.
   once(event::close, window.get(), [window = window.get()] { window->remove(); });

@@ -37,6 +37,8 @@ class MenuHud : public GameSprite {
   void createStarterPack();
   void updateModifierTiles();
   void updateQueueWindow();
+  void closeQueueWindow();
+  void openQueueWindow();
 
   int page_ = -1;
   Ref<GameSprite> topBar_, modifiers_;
