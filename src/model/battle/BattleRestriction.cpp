@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/pet/PetData.h"
@@ -19,6 +20,28 @@ constexpr std::string_view types[] = {
     "petduplicates",  "petdeath",        "teamsize",         "healingreceived",
     "damagereceived", "skillrepeat",     "skilltype",        "petmodify",
     "pettypemodify",  "petraritymodify", "actiontypemodify", "petrarity"};
+
+// Returns nothing and warns staff if the type or the element of the rule is unknown.
+std::optional<BattleRestriction> readRule(const pugi::xml_node& rule) {
+  const std::string word = lowerCase(text(rule, "type"));
+  const int type = indexOfWord(types, word);
+  if (type < 0) {
+    warnStaff("Unrecognized restriction type '" + word + "'");
+    return std::nullopt;
+  }
+
+  const int minAmount = integer(rule, "minAmount", std::numeric_limits<int>::min());
+  const int maxAmount = integer(rule, "maxAmount", std::numeric_limits<int>::max());
+  const std::string value = text(rule, "value");
+  const bool needsElement = type == BattleRestriction::TYPE_PET_TYPE_LIMIT ||
+                            type == BattleRestriction::TYPE_PET_TYPE_FORCE;
+  if (needsElement && !PetTypeBook::getTypeRef(value)) {
+    warnStaff("Restriction '" + word + "' has the unknown element '" + value + "'");
+    return std::nullopt;
+  }
+
+  return BattleRestriction{type, minAmount, maxAmount, value};
+}
 
 // Returns the number of pets in the team with this element.
 int countElement(const PetList& team, const Record<PetTypeRef>& element) {
@@ -70,24 +93,8 @@ bool allows(const BattleRestriction& rule, const PetData& pet, const PetList& te
 
 std::vector<BattleRestriction> BattleRestriction::parseXML(const pugi::xml_node& battle) {
   std::vector<BattleRestriction> rules;
-  for (const pugi::xml_node& rule : elements(battle, "restrictions", "restriction")) {
-    const std::string word = lowerCase(text(rule, "type"));
-    const int type = indexOfWord(types, word);
-    if (type < 0) {
-      warnStaff("Unrecognized restriction type '" + word + "'");
-      continue;
-    }
-
-    const int minAmount = integer(rule, "minAmount", std::numeric_limits<int>::min());
-    const int maxAmount = integer(rule, "maxAmount", std::numeric_limits<int>::max());
-    const std::string value = text(rule, "value");
-    const bool needsElement = type == TYPE_PET_TYPE_LIMIT || type == TYPE_PET_TYPE_FORCE;
-    if (needsElement && !PetTypeBook::getTypeRef(value)) {
-      warnStaff("Restriction '" + word + "' has the unknown element '" + value + "'");
-      continue;
-    }
-    rules.push_back({type, minAmount, maxAmount, value});
-  }
+  for (const pugi::xml_node& element : elements(battle, "restrictions", "restriction"))
+    if (const std::optional<BattleRestriction> rule = readRule(element)) rules.push_back(*rule);
   return rules;
 }
 

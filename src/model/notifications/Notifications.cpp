@@ -69,6 +69,14 @@ std::vector<Reminder> allowedReminders() {
   return reminders;
 }
 
+// Returns as many reminders as can be scheduled, whatever the player's settings are.
+std::vector<Reminder> possibleReminders() {
+  std::vector<Reminder> reminders = retentionReminders();
+  reminders.push_back(energyReminder());
+  reminders.push_back(freeBagReminder());
+  return reminders;
+}
+
 }  // namespace
 
 void Notifications::init() { openedOrLeftAt_ = Loop::now(); }
@@ -88,15 +96,13 @@ void Notifications::sendLocal() {
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// Removes the reminders that are still scheduled. Phones find them by their ids alone, so remove as
-// many as there can be. The texts may belong to other ids.
+// Removes the reminders that are still scheduled. Phones find them by their ids alone, so it
+// doesn't matter whether the texts are the same.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   openedOrLeftAt_ = Loop::now();
 
-  std::vector<Reminder> all = retentionReminders();
-  all.push_back(energyReminder());
-  all.push_back(freeBagReminder());
+  const std::vector<Reminder> all = possibleReminders();
   for (int id = 0; id < std::ssize(all); ++id)
     DroskansNative::instance().removeNotification(all[id].title, all[id].message, id);
 }

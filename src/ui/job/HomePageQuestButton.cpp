@@ -78,19 +78,22 @@ void HomePageQuestButton::createTiles() {
   for (const Ref<JobNPCTile>& old : tiles_) old->remove();
   tiles_.clear();
 
-  const Point start = child("placeholderNPC").position();
   for (const auto& job : player().jobs()->activeJobs()) {
     if (std::ssize(tiles_) == MAX_TILES) break;
-    if (!isNewQuest(*job)) continue;
-
-    JobNPCTile& tile = add(make<JobNPCTile>(job->jobRef()));
-    tile.setPosition(start.x + (tiles_.size() + 0.5) * JobNPCTile::SIZE,
-                     start.y + JobNPCTile::SIZE / 2);
-    // The tile dispatches this event when it is clicked.
-    tile.on(event::change, this, [id = job->id] { openQuests(id); });
-    Util::setBadge(&tile, true);
-    tiles_.push_back(&tile);
+    if (isNewQuest(*job)) addTile(job->jobRef());
   }
+}
+
+// Adds a tile to the right of the others.
+void HomePageQuestButton::addTile(const Record<JobRef>& job) {
+  JobNPCTile& tile = add(make<JobNPCTile>(job));
+  const Point start = child("placeholderNPC").position();
+  tile.setPosition(start.x + (tiles_.size() + 0.5) * JobNPCTile::SIZE,
+                   start.y + JobNPCTile::SIZE / 2);
+  // The tile dispatches this event when it is clicked.
+  tile.on(event::change, this, [id = job->id()] { openQuests(id); });
+  Util::setBadge(&tile, true);
+  tiles_.push_back(&tile);
 }
 
 void HomePageQuestButton::removeTileForJob(int jobID) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "model/book/BaseBook.h"
 #include "ui/game/GameSprite.h"
 
 class JobNPCTile;
+class JobRef;
 class MenuScreen;
 
 // The button on the main screen that opens the quests. It glows if a reward can be collected, and
@@ -26,6 +28,7 @@ class HomePageQuestButton : public GameSprite {
 
  private:
   void update() override { makeIndicatorVisible(checkJobStatus()); }
+  void addTile(const Record<JobRef>& job);
 
   std::vector<Ref<JobNPCTile>> tiles_;
 };

@@ -51,15 +51,18 @@ QuestCompleteSlideOut::QuestCompleteSlideOut(const Record<JobRef>& job) {
     plate.setHeight(plate.height() + 8);
   }
 
-  // Slide in from the left, and stay for a moment.
-  setX(-width());
-  animate(this, 0.5, {.x = 0}, {.delay = 0.5});
-  Loop::later(2, this, [this] { slideOut(); });
-
+  slideIn();
   on(event::click, this, [this, job] {
     if (job->completeDialog()) DialogPopup::play(job->completeDialog());
     slideOut();
   });
+}
+
+// Shows the banner for a moment. It comes from the left edge of the screen.
+void QuestCompleteSlideOut::slideIn() {
+  setX(-width());
+  animate(this, 0.5, {.x = 0}, {.delay = 0.5});
+  Loop::later(2, this, [this] { slideOut(); });
 }
 
 void QuestCompleteSlideOut::slideOut() {

@@ -27,6 +27,7 @@ class QuestCompleteSlideOut : public GameSprite {
   explicit QuestCompleteSlideOut(const Record<JobRef>& job);
 
  private:
+  void slideIn();
   void slideOut();
 };
 

@@ -48,6 +48,19 @@ std::string obstacleTo(const GuildBuildingData& building) {
   return "";
 }
 
+// Returns the texts that describe a level's rewards, each on a line of its own.
+std::string rewardsOf(const GuildBuildingRef& building, int level) {
+  const auto upgrade = building.upgradeLevels().lookup(level);
+  if (!upgrade) return "";
+
+  std::string rewards;
+  for (const std::string& message : upgrade->messages) {
+    if (!rewards.empty()) rewards += "\n";
+    rewards += message;
+  }
+  return rewards;
+}
+
 void applyDonation(DALCEvent& reply) {
   // In the reply, this key contains the donated amount. In its building, it contains the total.
   const auto donated = static_cast<double>(reply.esob.getLong(GUILD_BUILDING_RESOURCES));
@@ -262,15 +275,7 @@ void GuildBuildingUpgradeContent::turnToLevel(int level) {
   pageLevel_ = std::clamp(level, 1, std::max(1, data_->ref()->maxLevel()));
   text("upgradeTitle").setText("Level " + std::to_string(pageLevel_) + " Rewards:");
 
-  std::string description;
-  if (const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_)) {
-    for (const std::string& message : upgrade->messages) {
-      if (!description.empty()) description += "\n";
-      description += message;
-    }
-  }
-  Util::setFittedText(text("upgradeDescription"), description);
-
+  Util::setFittedText(text("upgradeDescription"), rewardsOf(*data_->ref(), pageLevel_));
   showStock();
   showLock();
 }
