@@ -9,15 +9,18 @@
 
 // Converts text to lower case without changing its length. Letters whose lower-case form has a
 // different length stay unchanged.
-static std::string toLowerCase(std::string text) {
+static std::string toLowerCase(const std::string& text) {
+  std::string result = text;
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
     if (!g_unichar_validate(letter)) continue;  // also skips bytes in the middle of a character
+
     char lower[6];
     const int length = g_unichar_to_utf8(g_unichar_tolower(letter), lower);
-    if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, lower, length);
+    const bool isSameLength = length == g_unichar_to_utf8(letter, nullptr);
+    if (isSameLength) result.replace(at, length, lower, length);
   }
-  return text;
+  return result;
 }
 
 void FilterBook::init() {

@@ -5,6 +5,12 @@
 
 using namespace EsConstants;
 
+// The second rail can only start after this victory.
+static bool mustWinBattleThree(const TutorialRail& rail, const Zones& progress) {
+  if (rail.railID() != TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL) return false;
+  return progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) <= 0;
+}
+
 TutorialRailManager::TutorialRailManager(const ServerObject& answer)
     : tutorialRails_(TUTORIAL_STORY_GUILD_RAIL + 1) {
   for (const ServerObject& state : answer.getObjects(TUTORIAL_ALL_RAILS)) {
@@ -49,12 +55,7 @@ TutorialRail* TutorialRailManager::getActiveRail() const {
 bool TutorialRailManager::loadNextStep(const Zones& progress) {
   TutorialRail* rail = getActiveRail();
   if (!rail) return false;
-
-  const bool hasWonBattleThree =
-      progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
-  const bool mustWinBattleThree =
-      rail->railID() == BATTLE_THREE_TRIGGERED_RAIL && !hasWonBattleThree;
-  if (!mustWinBattleThree) return rail->loadNextStep();
+  if (!mustWinBattleThree(*rail, progress)) return rail->loadNextStep();
 
   // The player finds the battle on the map.
   if (!TutorialRail::services.doLoadZonePageInTutorial) return false;

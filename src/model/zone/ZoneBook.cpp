@@ -178,13 +178,16 @@ ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
 
 AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asset_, loadLocal()); }
 
-void ZoneBook::init() {
-  const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
-
-  // Only the last world counts. Without any, the game uses an empty one.
+// Only the last world counts. Without any, the game uses an empty one.
+static Record<ZoneWorldRef> readWorld(const pugi::xml_node& book) {
   const Elements worlds = elements(book, "world");
   const pugi::xml_node world = worlds.empty() ? pugi::xml_node() : worlds.back();
-  world_ = std::make_shared<const ZoneWorldRef>(world);
+  return std::make_shared<const ZoneWorldRef>(world);
+}
+
+void ZoneBook::init() {
+  const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
+  world_ = readWorld(book);
 
   records_.clear();
   for (const pugi::xml_node& entry : elements(book, "zones", "zone")) {

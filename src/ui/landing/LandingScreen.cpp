@@ -27,6 +27,16 @@ namespace {
 
 constexpr double firstZoom = 1.25;  // initial scale of the background
 
+// Paints the artwork enlarged around the centre of the screen.
+void paintEnlarged(Painter& painter, Sprite& art, double zoom) {
+  const Point center = Droskans::CENTER();
+  const double scale = zoom * Droskans::STAGE_SCALE();
+  const double shift = Droskans::STAGE_SCALE() - scale;  // keeps the centre in its place
+  painter.push({scale, 0, 0, scale, center.x * shift, center.y * shift}, {}, 1);
+  art.paint(painter);
+  painter.pop();
+}
+
 // Shrinks the background from the first zoom to its normal size.
 void zoomOut(DisplayObject& background) {
   const double scale = background.scaleX();
@@ -104,19 +114,13 @@ void LandingScreen::offerPlatformButtons() {
 void LandingScreen::drawAhead(double frameBudget) {
   const Stage& stage = *Droskans::STAGE();
   const Ref<Sprite> art = Art::create("LandingScreen");
-  const Point center = Droskans::CENTER();
 
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
   painter.beginScreen(stage.stageWidth(), stage.stageHeight());
   // The background shrinks from the first zoom to its normal size when the screen opens.
-  for (double zoom : {1.0, firstZoom}) {
-    const double scale = zoom * Droskans::STAGE_SCALE();
-    const double shift = Droskans::STAGE_SCALE() - scale;  // keeps the centre in its place
-    painter.push({scale, 0, 0, scale, center.x * shift, center.y * shift}, {}, 1);
-    art->paint(painter);
-    painter.pop();
-  }
+  paintEnlarged(painter, *art, 1);
+  paintEnlarged(painter, *art, firstZoom);
   painter.endScreen();
   painter.setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
 }

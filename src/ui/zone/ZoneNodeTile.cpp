@@ -92,7 +92,7 @@ void ZoneNodeTile::update() {
   Util::adjustColor(&container_, greyscaled_ ? dimmed : 0, dusk);
 }
 
-// Shows each kind of enemy once. The tiles overlap if there are too many for the row.
+// Shows each kind of enemy once.
 void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
   Util::destroyChildren(*enemies_);
   if (!battle) return;
@@ -102,7 +102,11 @@ void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
     const bool isNew = shown.insert(enemy.petRef->id()).second;
     if (isNew) enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->petTypeRef()));
   }
+  arrangeEnemies();
+}
 
+// Places the enemies side by side. Their tiles overlap if there are too many for the row.
+void ZoneNodeTile::arrangeEnemies() {
   const DisplayObject& row = container_.child("placeholderTiles");
   const double side = row.height();  // the tiles are squares
   const int gaps = std::max(enemies_->count() - 1, 1);

@@ -29,6 +29,7 @@ class ZoneNodeTile : public GameSprite {
  private:
   void showDetails();
   void showEnemies(const Record<ZoneNodeBattleRef>& battle);
+  void arrangeEnemies();
 
   const Record<ZoneNodeRef> node_;
   Sprite& container_;  // parts that are darkened if the node is locked

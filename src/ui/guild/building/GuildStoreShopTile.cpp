@@ -90,8 +90,11 @@ void GuildStoreShopTile::markSoldOut() {
   player().off(CharacterEvent::VIP_LEVEL, this);
   setPrice({.text = "SOLD"});
   child("placeholderBackground").setVisible(false);
+  coverInGrey();
+}
 
-  // Cover the tile with a grey copy of itself as soon as its picture has loaded.
+// Covers the tile with a grey copy of itself as soon as its picture has loaded.
+void GuildStoreShopTile::coverInGrey() {
   const auto* picture = Util::getChildByClass<ImageLoader>(&child<Sprite>("placeholderItem"));
   whenLoaded(picture ? picture->imageAsset() : nullptr, this, [this] {
     const Ref<Bitmap> grey = Util::getBitmap(*this);

@@ -22,6 +22,7 @@ class GuildStoreShopTile : public RevampedShopTile {
  private:
   void showUnavailable(const std::string& title, const std::string& reason);
   void markSoldOut();
+  void coverInGrey();
 
   std::optional<GuildBuildingStoreItemData> offer_;
   std::string lock_;  // reason why the slot is locked, or an empty string
