@@ -705,7 +705,7 @@ void TextField::Impl::drawContent(Painter& painter, double scale) {
   if (caretShows) painter.rectangle(caretBox(), format.color, opaque);
 }
 
-// Returns the index of the first line below the box.
+// Returns the index behind the last visible line.
 int TextField::Impl::endOfVisibleLines() {
   const int top = topLine();
   int line = top;
@@ -957,8 +957,8 @@ void TextField::Impl::selectUntilRelease(Stage& stage) {
 void TextField::Impl::dragSelection(Point pointer, double stageHeight) {
   const bool isNearPress = distance(pointer, pressedAt) <= stageHeight / 120;
   // After a double click, a word is already selected, although the pointer hasn't been dragged yet.
-  const bool wasDragged = presses == 1 && field.marked();
-  if (isNearPress && !wasDragged) return;
+  const bool isSelecting = presses == 1 && field.marked();
+  if (isNearPress && !isSelecting) return;
 
   selectTo(characterAt(field.toLocal(pointer)));
 }

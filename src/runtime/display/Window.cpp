@@ -190,7 +190,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, Mode mode)
       hidden_(mode == Mode::hidden),
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
-  // SDL reads these hints when it starts.
+  // SDL reads some of these hints only when it starts.
   if (hidden_) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   setHints(title);
 
