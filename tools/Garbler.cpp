@@ -46,7 +46,7 @@ std::string Garbler::garble(ServerObject& message) {
 }
 
 // Chooses a random field of the message, and then usually a field within that one, and so on, as
-// long as there are any. Returns an empty pointer if there is nothing to damage.
+// long as there are any. Returns an empty pointer if it reaches an object without fields.
 Json::json_pointer Garbler::choosePlace(const Json& message) {
   Json::json_pointer place;
   const Json* value = &message;

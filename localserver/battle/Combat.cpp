@@ -319,8 +319,8 @@ double Combat::worthOfHealthChange(const Action& action, const Pet& target) cons
 
 // Returns the average change in the target's health, without its defense.
 double Combat::expectedChange(const Action& action, const Pet& target) const {
-  // An action depends on one of the pet's stats, or has a range of its own. In the data file, the
-  // end of the range can be missing.
+  // Ignore the range of an action that depends on one of the pet's stats. In the data file, the end
+  // of the range can be missing.
   const double fromStat = acting().stats[action.stat] * action.multiplier;
   const double middleOfRange = (action.least + std::max(action.least, action.most)) / 2.0;
   const double change = fromStat != 0 ? fromStat : middleOfRange;
@@ -363,7 +363,7 @@ void Combat::reviveAllWaves() {
   for (const Pet& pet : field(loser))
     if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet);
 
-  // lineUp() adds the whole team again, behind the waves that were defeated.
+  // lineUp() adds the whole team again, behind its old waves.
   const std::size_t firstNewWave = sides_[loser].waves.size();
   lineUp(loser);
   sendWave(loser, firstNewWave);
@@ -713,8 +713,8 @@ int Combat::changeHealth(Pet& pet, int change, Impact impact) {
   return actual;
 }
 
-// Called when the pet's health has changed. Fainted pets lose their buffs, revived pets start their
-// passive ones, and damage wakes a sleeping pet.
+// Called when the pet has been damaged or healed. Fainted pets lose most of their buffs, revived
+// pets start their passive ones, and damage wakes a sleeping pet.
 void Combat::updateBuffs(Pet& pet, int healthBefore) {
   const bool wasRevived = healthBefore == 0;
   const bool wasDamaged = pet.health < healthBefore;
@@ -822,7 +822,8 @@ void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
 
 // True if the pet's next turn doesn't count towards the duration of a new buff.
 bool Combat::skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const {
-  // The acting pet gets the buff during its own turn, so the rest of that turn doesn't count.
+  // The acting pet gets the buff during its own turn, so the rest of that turn doesn't count. After
+  // an instant skill, countRestOfTurn() can change this.
   if (&pet == &acting()) return true;
 
   // A protective buff lasts for full rounds, so a turn that the pet still has in this round doesn't
