@@ -167,7 +167,7 @@ Json giveItems(const Server& server, Player& player, const Loot& loot, int draws
   return giveRewards(server, player, items);
 }
 
-// The names of the potions and of the VIP bonus that increase an amount.
+// The types of the potions' modifiers and of the VIP bonus that increase an amount.
 struct Bonus {
   const char *potions, *vip;
 };

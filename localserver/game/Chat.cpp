@@ -183,7 +183,7 @@ bool isIgnoredBy(const Server& server, const Player& player, const Player& sende
 
 // Stores a message between two friends with its date.
 void addToTalk(Server& server, const Player& sender, const Player& recipient, Json line) {
-  // Dates of messages end with tenths of a second, such as "2024-05-31 18:00:00.0".
+  // Dates of chat messages end with tenths of a second, such as "2024-05-31 18:00:00.0".
   line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
   Json& talk = server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id));
   addToHistory(talk[ONE_ON_ONE_MSG_OBJECT], line);

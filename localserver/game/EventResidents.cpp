@@ -15,8 +15,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr int OPENING_WINS = 3;  // each resident's victories in the first hour
-// The chance of a victory in each further hour is lowest for the weakest resident, and rises by
-// CHANCE_RANGE up to the strongest.
+// The chance of a victory in each further hour is lowest for the weakest resident, and almost
+// CHANCE_RANGE higher for the strongest.
 constexpr double LOWEST_CHANCE = 0.05, CHANCE_RANGE = 0.6;
 
 // Returns how many hours of the run have begun. The residents stop when players can't enter any

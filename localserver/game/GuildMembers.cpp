@@ -203,7 +203,7 @@ Json say(Session& session, const ServerObject& request) {
   if (text.empty() || Util::countCharacters(text) > MAX_LINE_LENGTH)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 
-  // Dates of messages end with tenths of a second, such as "2024-05-31 18:00:00.0".
+  // Dates of chat messages end with tenths of a second, such as "2024-05-31 18:00:00.0".
   const std::string date = dateText(Loop::wallClock()) + ".0";
   const Json line = {{CHARACTER_ID, sender.id},
                      {CHARACTER_NAME, sender.state().at(CHARACTER_NAME)},

@@ -356,7 +356,7 @@ void Well::discover() {
 }
 
 // Stores that there was loot at this time. Its value depends on the health.
-void addLoot(Json& hours, std::int64_t time, int health) {
+static void addLoot(Json& hours, std::int64_t time, int health) {
   hours.push_back({{"time", time}, {"health", health}});
   if (hours.size() > Well::HOURS_KEPT) hours.erase(0);
 }
