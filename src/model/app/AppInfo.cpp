@@ -74,7 +74,8 @@ int platformOfPhone() {
   return AppInfo::PLATFORM_LOCAL;
 }
 
-// Replaces the parameters of a phone, which always plays on the live servers of the settings.
+// Makes a phone that was launched without a platform play on the live servers of the settings,
+// whatever its other parameters say.
 void useLiveServers(Launch& launch) {
   launch.serverUrl = AppInfo::WEB_URL();
   launch.contentUrl = AppInfo::WEB_URL();

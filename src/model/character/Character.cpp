@@ -194,7 +194,7 @@ int Character::getItemQty(const Record<ItemRef>& item) const {
 void Character::setItemQty(const Record<ItemRef>& item, int qty) {
   if (!item) return;
 
-  // An item is either equipment, a currency with a counter, or in the inventory.
+  // At most one of these places holds the item.
   for (const Ref<EquipmentData>& piece : equipment_)
     if (piece->is(*item)) piece->setQty(qty);
   if (const Counter* counter = findCounter(*item)) counter->setAmount(*this, qty);
