@@ -127,7 +127,7 @@ void toSocialNetwork(Job job) {
     });
   } else if (job.target() == JobRef::TARGET_FB_LIKE) {
     goTo(Page::PAGE_HOME);
-    // The game can't find out whether the player likes the page, so opening it is enough.
+    // This completes the job even if the player then doesn't like the page.
     JobDALC::doCompleteJob(JobRef::TARGET_FB_LIKE);
     SocialUtil::showLikePage();
   }

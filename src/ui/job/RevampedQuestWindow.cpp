@@ -77,10 +77,9 @@ void RevampedQuestWindow::resize() {
   constexpr double gap = 2;
   constexpr double pitch = tabWidth + gap;
   for (const int index : {TAB_JOBS, TAB_DAILY, TAB_ACHIEVEMENTS}) {
-    RevampedTab* each = tab(index);
-    if (!each) continue;  // the tabs haven't been created yet
-    widenTab(*each);
-    each->setX((index - TAB_DAILY) * pitch);  // the middle tab is centred
+    RevampedTab& each = *tab(index);
+    widenTab(each);
+    each.setX((index - TAB_DAILY) * pitch);  // the middle tab is centred
   }
 }
 

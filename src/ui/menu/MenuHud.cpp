@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr double aboveScreen = -Util::TWEEN_POSITION_OFFSET;
+constexpr double queueSlide = -Util::TWEEN_POSITION_OFFSET;  // the window comes from above
 
 // The parts of the HUD, as flags.
 enum Piece : unsigned {
@@ -200,7 +200,7 @@ void MenuHud::updateQueueWindow() {
 
 void MenuHud::closeQueueWindow() {
   if (!queueWindow_) return;
-  Util::tweenOut(queueWindow_.get(), {.dy = aboveScreen});
+  Util::tweenOut(queueWindow_.get(), {.dy = queueSlide});
   queueWindow_ = {};
 }
 
@@ -210,7 +210,7 @@ void MenuHud::openQueueWindow() {
   window->setPosition(child("placeholderQueue").position());
   Util::anchor(window, Util::POSITION_TOP_CENTER);
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
-  Util::tweenIn(window, {.dy = aboveScreen});
+  Util::tweenIn(window, {.dy = queueSlide});
 
   // The window isn't part of the HUD, so close it when the HUD closes.
   once(event::close, window.get(), [window = window.get()] { window->remove(); });

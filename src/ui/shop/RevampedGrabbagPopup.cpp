@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int TEN = 10;
 constexpr int MAX_AT_ONCE = 999;  // the server rejects purchases of more units
 
 // Returns true if a single purchase can collect several free summons.
@@ -81,7 +80,7 @@ void RevampedGrabbagPopup::removeEventListeners() {
 int RevampedGrabbagPopup::tenSummonQty() const {
   const int left = buysRemaining();
   const bool isLimited = bundleRef()->limitRef.removableLimit() && left <= MAX_AT_ONCE;
-  return isLimited ? left : TEN;
+  return isLimited ? left : 10;
 }
 
 void RevampedGrabbagPopup::updateContent() {

@@ -42,7 +42,6 @@ constexpr double AUTO_OPEN_MILLISECONDS = 3000, ITEM_MILLISECONDS = 2000;
 constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
 constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop's loop starts
 constexpr double PET_SCALE = 1.5;
-constexpr int TEN = 10;
 
 void appear(DisplayObject& object, double seconds, double delay = 0) {
   Tween::stop(&object);
@@ -203,7 +202,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
     : items_(std::move(items)),
       kind_(chestOf(chestType)),
       bundle_(std::move(offer.bundle)),
-      qty_(offer.qty > 1 ? TEN : 1),  // the button sells either one unit or ten
+      qty_(offer.qty > 1 ? 10 : 1),  // the button sells either one unit or ten
       buyAgain_(std::move(offer.buyAgain)),
       popup_(offer.popup),
       chest_(createClip(kind_.symbol)) {

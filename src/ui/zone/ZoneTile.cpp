@@ -34,7 +34,7 @@ const Zones& progress() { return *player().zones(); }
 bool isComingSoon(const ZoneRef& zone, int difficulty) {
   if (zone.locked() || !zone.getDifficulty(difficulty)) return true;
 
-  // Nobody can unlock a zone if the first zone that it requires is itself or a later one.
+  // A zone isn't available yet if the first zone that it requires is itself or a later one.
   const std::vector<int>& required = zone.requiredZones();
   return !required.empty() && required.front() >= zone.id();
 }
