@@ -1,3 +1,5 @@
+#include <map>
+
 #include "Screen.h"
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
@@ -98,27 +100,16 @@ TEST_F(Errors, WaitForConnection) {
   EXPECT_THAT(countsIn(reports[0]), ElementsAre(times, 1));
 }
 
-// Throws an error after this many nested calls.
-int throwFromDepth(int depth) {
-  volatile int below = depth - 1;  // keeps the compiler from removing the calls
-  if (depth == 0) throw std::runtime_error("a");
-  return throwFromDepth(below) + below;
-}
-
-// Returns the number of lines in the stack trace that is reported for such an error.
-std::ptrdiff_t linesOfTrace(int depth) {
-  Errors::reports.clear();
-  try {
-    throwFromDepth(depth);
-  } catch (const std::exception& error) {
-    ErrorTracker().trackError(error);
-  }
-  return std::ranges::count(Errors::reports.at(0)[0].getString(ERR_LOG_STACK_TRACE), '\n');
-}
-
-// A trace of the line that catches the error would always have the same length.
+// The standard library throws this error in a function of its own, where the trace must begin.
 TEST_F(Errors, ContainStackTraceOfLineThatThrew) {
-  EXPECT_EQ(linesOfTrace(10), linesOfTrace(0) + 10);
+  try {
+    std::map<int, int>().at(1);
+  } catch (const std::exception& error) {
+    tracker.trackError(error);
+  }
+
+  const std::string trace = reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
+  EXPECT_THAT(trace, HasSubstr("__throw_out_of_range"));
 }
 
 TEST_F(Errors, ContainTypeMessageAndVersion) {
