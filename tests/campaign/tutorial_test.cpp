@@ -9,6 +9,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/display/Sprite.h"
+#include "tests/tutorial/Steps.h"
 
 using namespace EsConstants;
 using testing::ElementsAre;
@@ -22,25 +23,7 @@ constexpr int FIRST_RAIL = TutorialRailManager::TUTORIAL_RAIL,
               SECOND_RAIL = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL,
               GUILD_RAIL = TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL;
 
-// The steps of the first rail, named after what the player does.
-enum Step {
-  STORY = 1,
-  NAME,
-  FIRST_ATTACK,
-  LONG_PRESS,
-  FIRST_BATTLE,
-  FIRST_QUEST,
-  SECOND_NODE,
-  STRENGTHS,
-  ELEMENTS,
-  SECOND_BATTLE,
-  EXPERIENCE,
-  NEXT_QUEST,
-  THIRD_NODE,
-  WAVES,
-  THIRD_BATTLE,
-  LAST_STEP = THIRD_BATTLE
-};
+constexpr int LAST_STEP = MAIN_STEPS;  // of the first rail
 
 std::string nameOf(int rail, int step) {
   if (rail != FIRST_RAIL)

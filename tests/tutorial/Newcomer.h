@@ -10,36 +10,11 @@
 #include "model/pet/PetData.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/core/Loop.h"
+#include "tests/tutorial/Steps.h"
 #include "tools/Driver.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 
-// The steps of the tutorial, named after what the player does. They belong to two rails. The second
-// rail begins after the third battle.
-enum Step {
-  STORY = 1,
-  NAME,
-  FIRST_ATTACK,
-  LONG_PRESS,
-  FIRST_BATTLE,
-  FIRST_QUEST,
-  SECOND_NODE,
-  STRENGTHS,
-  ELEMENTS,
-  SECOND_BATTLE,
-  EXPERIENCE,
-  NEXT_QUEST,
-  THIRD_NODE,
-  WAVES,
-  THIRD_BATTLE,
-  QUEST_REWARD,
-  WAY_HOME,
-  SUMMON,
-  WAY_BACK_TO_MAP,
-  NEW_TEAM,
-  END
-};
-constexpr int MAIN_STEPS = THIRD_BATTLE;
 constexpr int TIMEOUT = 240;  // seconds allowed for each step
 
 constexpr int SUMMONED_PET = 14;  // the pet that the player summons in the shop
