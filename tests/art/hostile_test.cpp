@@ -215,10 +215,10 @@ static void exitWhileReading() {
   // Functions for the exit run in reverse order. So this one runs after the tables that the first
   // reading creates would be destroyed, and gives the other thread time to use them.
   std::atexit([] { usleep(50'000); });
-  static const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
+  const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
   readUntrusted(clip);
 
-  const auto readForever = []() -> int {
+  const auto readForever = [&clip]() -> int {
     while (true) Symbol::read(clip, Svg::Source::untrusted);
   };
   Background::run(nullptr, readForever, [](int) {});
