@@ -22,7 +22,8 @@ std::size_t tagLength(std::string_view text) {
   return isTag ? end + 1 : 0;
 }
 
-// Appends a character of plain text to markup.
+// Appends a character that isn't part of a tag. Escapes < and >, which could form a new tag, but
+// not &, because the text may already contain entities.
 void appendEscaped(std::string& markup, char c) {
   if (c == '<')
     markup += "&lt;";

@@ -1,12 +1,9 @@
-#include <map>
-
 #include "dalcs/ChatDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GameDALC.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "tests/ServerSnapshot.h"
-#include "tests/server/Playground.h"
+#include "tests/server/SharedPlayground.h"
 #include "ui/game/GameNotification.h"
 
 using namespace EsConstants;
@@ -14,44 +11,9 @@ using testing::ElementsAre, testing::IsEmpty;
 
 namespace {
 
-// The server's rules for the chat and for friends. All tests of a class share one server, which is
-// restored before each of them.
-struct ChatServer : testing::Test {
-  static void SetUpTestSuite() {
-    Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::isolated());
-    snapshot = std::make_unique<ServerSnapshot>(*server);
-  }
-  static void TearDownTestSuite() {
-    snapshot.reset();
-    server = nullptr;
-  }
-
-  ChatServer() { snapshot->restore(); }
-  ~ChatServer() override {
-    tellServer("drop");
-    Loop::setWallClock(SCRIPT_DATE);
-  }
-
-  static void tellServer(const std::string& command) {
-    ASSERT_EQ(server->control(command), "ok") << command;
-  }
-  Player& player(const std::string& name) {
-    Player* account = server->accounts.withLogin(name + "@local.test");
-    return account ? *account : *server->accounts.withName(name);
-  }
-  int idOf(const std::string& name) { return player(name).id; }
-
-  // Returns a player's connection, and logs the player in if necessary.
-  Client& as(const std::string& name) {
-    Ref<Client>& client = clients_[name];
-    if (!client) {
-      client = make<Client>(*server);
-      EXPECT_EQ(errorOf(client->logIn(player(name))), 0) << name;
-    }
-    client->catchUp();
-    return *client;
-  }
+// The server's rules for the chat and for friends.
+struct ChatServer : WithSharedServer {
+  int idOf(const std::string& name) { return who(name).id; }
 
   // Lets these players receive what others send.
   void bringOnline(std::initializer_list<const char*> names) {
@@ -80,14 +42,8 @@ struct ChatServer : testing::Test {
   }
 
   Json byPlayerID(const std::string& name) {
-    return {{CHARACTER_PLAYER_ID, player(name).state().at(CHARACTER_PLAYER_ID)}};
+    return {{CHARACTER_PLAYER_ID, who(name).state().at(CHARACTER_PLAYER_ID)}};
   }
-
-  static inline Ref<Server> server;
-
- private:
-  static inline std::unique_ptr<ServerSnapshot> snapshot;
-  std::map<std::string, Ref<Client>> clients_;
 };
 
 TEST_F(ChatServer, WorldMessageReachesOnlyItsChannel) {
@@ -375,7 +331,7 @@ struct PetNews : ChatServer {
     pet.append_attribute("type") = "pet";
     pet.append_attribute("id") = petID;
     pet.append_attribute("qty") = 1;
-    server->change([&] { giveRewards(*server, player("Pip"), rewards); });
+    server->change([&] { giveRewards(*server, who("Pip"), rewards); });
   }
 };
 

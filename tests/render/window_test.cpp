@@ -91,7 +91,9 @@ TEST_F(WindowTest, EnlargesStageWithWindow) {
 // The game shows 30 frames a second, so each of them lasts 33 ms.
 struct ScreenRefreshes : WindowTest {
   ScreenRefreshes() {
-    unsetenv("WAYLAND_DISPLAY");  // in case that the tests run under Wayland
+    // The tests themselves may run under Wayland.
+    unsetenv("WAYLAND_DISPLAY");
+    unsetenv("GAMESCOPE_WAYLAND_DISPLAY");
     refreshesAfter(0);
   }
   ~ScreenRefreshes() override {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <gmock/gmock.h>
+#include <map>
 #include <thread>
 
 #include "es/EsConstants.h"
@@ -40,6 +41,21 @@ struct WithServer : testing::Test {
   Player& account(const std::string& name) {
     return *server->accounts.withLogin(name + "@local.test");
   }
+  // Finds an account, such as "veteran", or a resident, such as "Petra".
+  Player& who(const std::string& name) {
+    Player* player = server->accounts.withLogin(name + "@local.test");
+    return player ? *player : *server->accounts.withName(name);
+  }
+  // Returns the player's client, and logs the player in if necessary.
+  Client& as(const std::string& name) {
+    Ref<Client>& client = clients[name];
+    if (!client) {
+      client = make<Client>(*server);
+      EXPECT_EQ(errorOf(client->logIn(who(name))), 0) << name;
+    }
+    client->catchUp();
+    return *client;
+  }
   // Connects another player and logs them in.
   Ref<Client> logIn(const std::string& name) {
     const auto client = make<Client>(*server);
@@ -48,6 +64,7 @@ struct WithServer : testing::Test {
   }
 
   Ref<Server> server;
+  std::map<std::string, Ref<Client>> clients;  // those of as()
 };
 
 // A room that sends everybody in it a message after each move.

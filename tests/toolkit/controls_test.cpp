@@ -531,9 +531,8 @@ TEST_F(HealthBars, HaveNoTextByDefault) {
 }
 
 TEST_F(HealthBars, CanShowValueAndMaximum) {
-  const auto& health = bar(5000, 1234, {.showHealth = true, .healthName = "XP"});
-
-  EXPECT_EQ(text(health), "1,234/5,000 XP");
+  EXPECT_EQ(text(bar(5000, 1234, {.showHealth = true})), "1,234/5,000 HEALTH");
+  EXPECT_EQ(text(bar(5000, 1234, {.showHealth = true, .healthName = "XP"})), "1,234/5,000 XP");
 }
 
 TEST_F(HealthBars, CanShowWholePercentages) {

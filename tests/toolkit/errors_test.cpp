@@ -51,7 +51,7 @@ TEST_F(Errors, AreReportedInGrowingBatches) {
 TEST_F(Errors, EndWithNoteThatTellsTheirNumber) {
   fail("a", 500);
 
-  const ServerObject& note = reports.back().at(0);
+  const ServerObject& note = latestError();
   const std::string reported = std::to_string(tracker.totalBugCount());
   EXPECT_EQ(note.getInteger(ERR_LOG_TYPE), ErrorLog::CLIENT_ERROR_OVERFLOW);
   EXPECT_THAT(note.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = " + reported));
@@ -139,7 +139,7 @@ struct Crashes : Errors {
     reports.clear();
     runUntil(crash);
     ErrorTracker::reportCrash();
-    return reports.at(0)[0].getString(ERR_LOG_STACK_TRACE);
+    return latestError().getString(ERR_LOG_STACK_TRACE);
   }
   const std::string folder = testing::TempDir() + "crashed";
 };

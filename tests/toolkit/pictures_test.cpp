@@ -49,7 +49,7 @@ TEST(Pictures, CanBeScrolledByMoreThanTheirSize) {
   const Rows picture{"abc",  //
                      "def"};
 
-  EXPECT_EQ(scrolled(picture, -7, 5), scrolled(picture, -1, 1));
+  EXPECT_THAT(scrolled(picture, -7, 5), ElementsAre("efd", "bca"));
 }
 
 TEST(Pictures, LoseBlackMarginsWhenCropped) {

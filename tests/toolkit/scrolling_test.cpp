@@ -425,7 +425,7 @@ struct PlayerLists : Lists {
       return tile;
     });
   }
-  static constexpr double PAUSE = 500;  // long enough, so that clicks count again
+  static constexpr double PAUSE = 500;  // long enough for clicks to count again
   const Point firstVisibleRow{150, 10}, secondVisibleRow{150, 50};
   const Ref<RowList> rows = list({.pitch = 40}, 0);
 };

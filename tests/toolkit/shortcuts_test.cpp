@@ -6,6 +6,7 @@
 #include "model/chat/Conversation.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
+#include "model/shop/ShopBook.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Panel.h"
@@ -170,10 +171,8 @@ TEST_F(ItemWindows, HideTheirParent) {
 }
 
 struct OpenShop : Shortcuts {
-  static constexpr int SUMMONS = 1, RESOURCES = 2, CREDITS = 3;  // tabs
-
   OpenShop() {
-    DialogManager::openShopPage(SUMMONS);
+    DialogManager::openShopPage(ShopType::SUMMONS);
     shop = DialogManager::getDialogByClass<BasicTabbedWindow>();
     wait(600);
   }
@@ -181,9 +180,9 @@ struct OpenShop : Shortcuts {
 };
 
 TEST_F(OpenShop, ShowsRequestedTabWhenOpenedAgain) {
-  DialogManager::openShopPage(CREDITS);
+  DialogManager::openShopPage(ShopType::RUBIES);
 
-  EXPECT_EQ(shop->selectedTabIndex(), CREDITS);
+  EXPECT_EQ(shop->selectedTabIndex(), ShopType::RUBIES);
   EXPECT_THAT(notes, ElementsAre("shop 1")) << "the same window";
 }
 
@@ -199,7 +198,7 @@ struct CoveredShop : OpenShop {
 };
 
 TEST_F(CoveredShop, ClosesWindowsAboveWhenOpenedAgain) {
-  DialogManager::openShopPage(CREDITS);
+  DialogManager::openShopPage(ShopType::RUBIES);
   wait(600);
 
   EXPECT_TRUE(shop->visible());
@@ -209,7 +208,7 @@ TEST_F(CoveredShop, ClosesWindowsAboveWhenOpenedAgain) {
 
 // If the reward closed first, the bundle would appear for a moment.
 TEST_F(CoveredShop, DoesNotShowHiddenWindowWhileItCloses) {
-  DialogManager::openShopPage(CREDITS);
+  DialogManager::openShopPage(ShopType::RUBIES);
 
   EXPECT_FALSE(bundle->visible());
 }
@@ -219,7 +218,8 @@ TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
 
   DialogManager::purchaseResources();
 
-  EXPECT_EQ(DialogManager::getDialogByClass<BasicTabbedWindow>()->selectedTabIndex(), RESOURCES);
+  EXPECT_EQ(DialogManager::getDialogByClass<BasicTabbedWindow>()->selectedTabIndex(),
+            ShopType::RESOURCES);
   EXPECT_THAT(notes, ElementsAre("shop 1", "shop 2"));
 }
 

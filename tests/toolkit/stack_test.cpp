@@ -1,5 +1,6 @@
 #include "Screen.h"
 #include "model/error/ErrorCode.h"
+#include "model/shop/ShopBook.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
@@ -9,8 +10,6 @@
 #include "ui/utility/Captions.h"
 
 namespace {
-
-using testing::ElementsAre;
 
 constexpr double TIME_TO_SLIDE = 600;  // milliseconds until a window has opened or closed
 
@@ -400,20 +399,19 @@ struct OffersToBuy : Messages {
     wait(TIME_TO_SLIDE);
     click(offer->yesBtn());
   }
-  static constexpr int RESOURCES = 2, CREDITS = 3;  // tabs of the shop
   int openTab = -1;
 };
 
 TEST_F(OffersToBuy, LeadToResourcesIfGoldIsMissing) {
   accept(DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD));
 
-  EXPECT_EQ(openTab, RESOURCES);
+  EXPECT_EQ(openTab, ShopType::RESOURCES);
 }
 
 TEST_F(OffersToBuy, LeadToCreditsIfTheyAreMissing) {
   accept(DialogManager::showErrorCode(ErrorCode::INSUFFICIENT_FUNDS));
 
-  EXPECT_EQ(openTab, CREDITS);
+  EXPECT_EQ(openTab, ShopType::RUBIES);
 }
 
 TEST_F(Messages, CloseAppAfterFatalErrorsOnly) {

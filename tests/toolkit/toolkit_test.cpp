@@ -51,12 +51,14 @@ TEST_F(FilledPlaceholder, FitsObjectsOfAnySize) {
 }
 
 TEST_F(FilledPlaceholder, KeepsProportionsOfObject) {
+  const Rect area = box(placeholder);  // wider than high
   const auto square = rectangle({0, 0, 20, 20});
 
   Util::showIn(placeholder, square);
 
-  EXPECT_EQ(box(*square).width, box(*square).height);
-  EXPECT_EQ(box(*square).center(), box(placeholder).center());
+  EXPECT_EQ(box(*square).width, area.height);
+  EXPECT_EQ(box(*square).height, area.height);
+  EXPECT_EQ(box(*square).center(), area.center());
 }
 
 TEST_F(FilledPlaceholder, ShowsOnlyLatestObject) {
@@ -562,7 +564,7 @@ TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
 struct TwoEntryDropdown : Toolkit {
   double arrowWidth() const {
     const auto& skin = dynamic_cast<Sprite&>(dropdown.skin());
-    return box(skin.child("nameBG")).width;  // the artwork calls the arrow so
+    return box(skin.child("nameBG")).width;  // the arrow's name in the artwork
   }
   RevampedDropdown& dropdown =
       show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));

@@ -28,7 +28,7 @@ class Dates : public ::testing::Test {
 
 }  // namespace
 
-// In March, New York is 4 hours behind UTC.
+// On this day, New York was 4 hours behind UTC.
 TEST_F(Dates, WithoutZoneAreReadInLocalTime) {
   const double date = parseDate("2016-03-21T18:05:09Z");
 

@@ -127,7 +127,7 @@ const Raster* Drawing::render(const Plan& plan, double frameBudget) const {
   const bool hasTimeLimit = std::isfinite(frameBudget);
   if (hasTimeLimit && wasAttempted(wantedScale)) return nearest(wantedScale);
 
-  const bool isInTime = !hasTimeLimit || expectedTime(plan) < frameBudget;
+  const bool isInTime = expectedTime(plan) < frameBudget;
   if (isInTime) return drawNow(plan);
 
   drawInBackground(plan);
@@ -150,14 +150,9 @@ bool Drawing::wasAttempted(double wantedScale) const {
 Drawing::Plan Drawing::planFor(double wantedScale, double scale) const {
   // Empty pixels around the drawing keep its edges smooth when it is rotated.
   constexpr int border = 1;
-  const Rect& drawn = area();
-  const double left = std::floor(drawn.x * scale) - border;
-  const double top = std::floor(drawn.y * scale) - border;
-  const double right = std::ceil(drawn.right() * scale) + border;
-  const double bottom = std::ceil(drawn.bottom() * scale) + border;
-
-  const int width = int(right - left), height = int(bottom - top);
-  const Rect shown{left / scale, top / scale, width / scale, height / scale};
+  const Rect pixels = pixelsAround(area(), scale, border);
+  const int width = int(pixels.width), height = int(pixels.height);
+  const Rect shown{pixels.x / scale, pixels.y / scale, width / scale, height / scale};
   return {.raster = {.wantedScale = wantedScale, .scale = scale, .area = shown},
           .width = width,
           .height = height};

@@ -457,10 +457,6 @@ std::optional<Slice> sliceOfState(const Group& button) {
   return slice;
 }
 
-Rect moved(const Rect& box, Point by) {
-  return {box.x + by.x, box.y + by.y, box.width, box.height};
-}
-
 // Returns the fixed resolution of a picture, or 0 if it has none.
 double detailOf(const pugi::xml_node& element) {
   const double detail = svg::number(element, "data-detail");
@@ -672,7 +668,7 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
   if (element.attribute("data-slice")) {
     const Rect& box = drawn->box();  // relative to the origin
     slice = sliceOf(element, box);
-    part.edges = matrix.apply(moved(box, origin));
+    part.edges = matrix.apply(Matrix::translation(origin.x, origin.y).apply(box));
   }
 
   part.make = [drawn, slice, detail = detailOf(element)] {

@@ -16,15 +16,6 @@ Shadow shadowFor(const TextEffect& effect, const TextFormat& format, double scal
           .blur = effect.blur * scale};
 }
 
-// Returns the pixels that an area touches at this scale, with a margin on each side.
-Rect pixelsAround(const Rect& area, double scale, int margin) {
-  const double left = std::floor(area.x * scale) - margin;
-  const double top = std::floor(area.y * scale) - margin;
-  const double right = std::ceil(area.right() * scale) + margin;
-  const double bottom = std::ceil(area.bottom() * scale) + margin;
-  return {left, top, right - left, bottom - top};
-}
-
 }  // namespace
 
 TextPicture::TextPicture(const TextLayout& layout, std::vector<Line> lines,

@@ -252,16 +252,13 @@ void Graphics::draw(double wantedScale) const {
   // Use whole pixels for the edges, so that the picture is aligned with the screen. Leave a margin
   // of one pixel on each side.
   constexpr int margin = 1;
-  const double left = std::floor(bounds_.x * scale) - margin;
-  const double top = std::floor(bounds_.y * scale) - margin;
-  const double right = std::ceil(bounds_.right() * scale) + margin;
-  const double bottom = std::ceil(bounds_.bottom() * scale) + margin;
-  const int width = static_cast<int>(right - left), height = static_cast<int>(bottom - top);
+  const Rect pixels = pixelsAround(bounds_, scale, margin);
+  const int width = static_cast<int>(pixels.width), height = static_cast<int>(pixels.height);
   drawn_ = make<Pixels>(width, height);
-  drawnTo_ = {left / scale, top / scale, width / scale, height / scale};
+  drawnTo_ = {pixels.x / scale, pixels.y / scale, width / scale, height / scale};
 
   const Context context = contextFor(*drawn_);
-  cairo_translate(context.get(), -left, -top);
+  cairo_translate(context.get(), -pixels.x, -pixels.y);
   cairo_scale(context.get(), scale, scale);
   for (const Shape& shape : shapes_) draw(context.get(), shape);
 }

@@ -1,6 +1,7 @@
 #include "runtime/render/Pixels.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 #include <string>
 
@@ -39,6 +40,14 @@ Pixels::Pixels(RawPicture picture) : raw_(std::move(picture)) {
     throw std::runtime_error("a picture can't be " + std::to_string(width()) + " x " +
                              std::to_string(height()));
   raw_.data.resize(static_cast<std::size_t>(width()) * height());
+}
+
+Rect pixelsAround(const Rect& area, double scale, int margin) {
+  const double left = std::floor(area.x * scale) - margin;
+  const double top = std::floor(area.y * scale) - margin;
+  const double right = std::ceil(area.right() * scale) + margin;
+  const double bottom = std::ceil(area.bottom() * scale) + margin;
+  return {left, top, right - left, bottom - top};
 }
 
 Ref<Pixels> Pixels::decode(std::span<const std::uint8_t> file) {

@@ -10,6 +10,9 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
 
+// Returns the pixels that an area touches at this scale, with a margin on each side.
+Rect pixelsAround(const Rect& area, double scale, int margin);
+
 // A shadow, outline or glow in the shape of a picture. Lengths are in pixels.
 struct Shadow {
   double distance = 0, angle = 0;  // degrees, clockwise from the right

@@ -1,7 +1,5 @@
 #include "ui/assets/Rehearsal.h"
 
-#include <utility>
-
 #include "runtime/core/Background.h"
 #include "runtime/render/Painter.h"
 #include "ui/assets/AssetLoader.h"

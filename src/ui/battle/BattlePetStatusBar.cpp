@@ -8,7 +8,6 @@
 #include "ui/battle/BattlePet.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 

@@ -53,6 +53,23 @@ std::string percentilesOf(const EventRewardRef& tier) {
   return std::to_string(first) + "-" + std::to_string(last) + "%";
 }
 
+static void addTiers(std::vector<RewardTier>& tiers, const std::optional<EventRewards>& rewards,
+                     int ownRank, std::string (*label)(const EventRewardRef&)) {
+  if (!rewards) return;
+  for (const EventRewardRef& tier : rewards->rewards()) {
+    const bool isOwn = ownRank > 0 && tier.holds(ownRank);
+    tiers.push_back({label(tier), tier.items, isOwn});
+  }
+}
+
+std::vector<RewardTier> rankTiers(const EventRef& event, int ownPlace, int ownPercentile,
+                                  std::string (*placeLabel)(const EventRewardRef&)) {
+  std::vector<RewardTier> tiers;
+  addTiers(tiers, event.rankRewards(), ownPlace, placeLabel);
+  addTiers(tiers, event.percentRewards(), ownPercentile, percentilesOf);
+  return tiers;
+}
+
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active,
                                    Cup cup) {
   Art::fill(*this, "EventRewardsTile");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/event/EventRef.h"
 #include "model/event/EventRewards.h"
 #include "ui/game/GameSprite.h"
 
@@ -18,6 +19,16 @@ void showRewards(DisplayObject& placeholder, const ItemList& items);
 std::string placesOf(const EventRewardRef& tier, std::string (*format)(int));
 // Returns the percentiles of a tier as text, such as "1%" or "51-100%".
 std::string percentilesOf(const EventRewardRef& tier);
+
+struct RewardTier {
+  std::string label;
+  ItemList items;
+  bool isOwn;  // the player's rank or points belong to this tier
+};
+// Returns the tiers for places, followed by those for percentiles. The player has at most one of
+// the two ranks, and the other one is 0. `placeLabel` returns the label of a tier for places.
+std::vector<RewardTier> rankTiers(const EventRef& event, int ownPlace, int ownPercentile,
+                                  std::string (*placeLabel)(const EventRewardRef&));
 
 // A row with the ranks and rewards of a tier. It is 448 units wide, and its origin is the upper
 // left corner.

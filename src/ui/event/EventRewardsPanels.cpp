@@ -49,42 +49,10 @@ class EventRankRewardsTile : public GameSprite {
   }
 };
 
-struct RankTier {
-  std::string ranks;
-  ItemList items;
-  bool isOwn;  // the player's rank belongs to this tier
-};
-
 constexpr int NO_RANK = 0;
 
-std::vector<RankTier> placeTiers(const EventRewards& rewards, int ownPlace) {
-  const auto format = [](int place) { return std::to_string(place); };
-
-  std::vector<RankTier> tiers;
-  for (const EventRewardRef& tier : rewards.rewards()) {
-    const bool isOwn = ownPlace > NO_RANK && tier.holds(ownPlace);
-    tiers.push_back({placesOf(tier, format), tier.items, isOwn});
-  }
-  return tiers;
-}
-
-std::vector<RankTier> percentileTiers(const EventRewards& rewards, int ownPercentile) {
-  std::vector<RankTier> tiers;
-  for (const EventRewardRef& tier : rewards.rewards()) {
-    const bool isOwn = ownPercentile > NO_RANK && tier.holds(ownPercentile);
-    tiers.push_back({percentilesOf(tier), tier.items, isOwn});
-  }
-  return tiers;
-}
-
-// Returns the tiers for places, followed by those for percentiles. The player has at most one of
-// the two ranks, and the other one is NO_RANK.
-std::vector<RankTier> rankTiers(const ArenaEventRef& event, int ownPlace, int ownPercentile) {
-  std::vector<RankTier> tiers;
-  if (const auto& places = event.rankRewards()) tiers = placeTiers(*places, ownPlace);
-  if (const auto& percentiles = event.percentRewards())
-    std::ranges::copy(percentileTiers(*percentiles, ownPercentile), std::back_inserter(tiers));
-  return tiers;
+std::string placesOfTier(const EventRewardRef& tier) {
+  return placesOf(tier, [](int place) { return std::to_string(place); });
 }
 
 // Returns the number of points that an arena requires for a rank. `occurrence` must be an arena.
@@ -123,14 +91,14 @@ EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int ran
   const bool eligible = points > event.minRankPoints();
   const int place = eligible && !usePercent ? rank : NO_RANK;
   const int percentile = eligible && usePercent ? rank : NO_RANK;
-  const std::vector<RankTier> tiers = rankTiers(event, place, percentile);
+  const std::vector<RewardTier> tiers = rankTiers(event, place, percentile, placesOfTier);
 
   Ref<Sprite> head;
   if (!eligible) head = createNotEligibleBar(event.minRankPoints(), points);
   RowList& list = showList(TIER_PITCH, head);
   list.setEmptyText("Ranks earn no rewards here.");
   list.setRows(std::ssize(tiers), [tiers](int i) {
-    return make<EventRankRewardsTile>(tiers[i].ranks, tiers[i].items, tiers[i].isOwn);
+    return make<EventRankRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].isOwn);
   });
 }
 

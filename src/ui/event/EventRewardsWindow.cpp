@@ -11,51 +11,24 @@
 
 namespace {
 
-struct Tier {
-  std::string label;
-  ItemList items;
-  bool active;
-};
-
 bool hasTiers(const std::optional<EventRewards>& table) {
   return table && !table->rewards().empty();
 }
 
-std::vector<Tier> placeTiers(const EventRewards& rewards, const EventPlayerInfo& standing) {
-  const bool hasPlace = standing.rank > 0 && !standing.isPercent;
-  const auto format = [](int place) { return Util::numberFormat(place); };
-
-  std::vector<Tier> tiers;
-  for (const EventRewardRef& tier : rewards.rewards()) {
-    const bool isReached = hasPlace && tier.holds(standing.rank);
-    tiers.push_back({"Rank " + placesOf(tier, format), tier.items, isReached});
-  }
-  return tiers;
+std::string placesOfTier(const EventRewardRef& tier) {
+  return "Rank " + placesOf(tier, [](int place) { return Util::numberFormat(place); });
 }
 
-std::vector<Tier> percentileTiers(const EventRewards& rewards, const EventPlayerInfo& standing) {
+std::vector<RewardTier> rankTiersFor(const EventRef& event, const EventPlayerInfo& standing) {
+  if (!standing.isPercent) return rankTiers(event, standing.rank, 0, placesOfTier);
+
   // Players who haven't fought yet have a percentile above 100.
-  const bool hasPercentile = standing.isPercent && standing.rank > 0 && standing.rank <= 100;
-
-  std::vector<Tier> tiers;
-  for (const EventRewardRef& tier : rewards.rewards()) {
-    const bool isReached = hasPercentile && tier.holds(standing.rank);
-    tiers.push_back({percentilesOf(tier), tier.items, isReached});
-  }
-  return tiers;
+  const int percentile = standing.rank <= 100 ? standing.rank : 0;
+  return rankTiers(event, 0, percentile, placesOfTier);
 }
 
-// Returns the tiers for places, followed by those for percentiles.
-std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
-  std::vector<Tier> tiers;
-  if (const auto& places = event.rankRewards()) tiers = placeTiers(*places, standing);
-  if (const auto& percentiles = event.percentRewards())
-    std::ranges::copy(percentileTiers(*percentiles, standing), std::back_inserter(tiers));
-  return tiers;
-}
-
-std::vector<Tier> pointTiers(const EventRef& event, int points) {
-  std::vector<Tier> tiers;
+std::vector<RewardTier> pointTiers(const EventRef& event, int points) {
+  std::vector<RewardTier> tiers;
   for (const EventRewardRef& tier : event.pointRewards()->rewards()) {
     const std::string label = Util::numberFormat(std::max(tier.min, 0)) + " Points";
     tiers.push_back({label, tier.items, tier.holds(points)});
@@ -66,7 +39,7 @@ std::vector<Tier> pointTiers(const EventRef& event, int points) {
 // Shows the player's own result above a list of rewards.
 class EventRewardsPanel : public GameSprite {
  public:
-  EventRewardsPanel(const EventPlayerInfo& standing, const std::vector<Tier>& tiers) {
+  EventRewardsPanel(const EventPlayerInfo& standing, const std::vector<RewardTier>& tiers) {
     Art::fill(*this, "EventRewardsPanel");
     Util::showNew<LeaderboardTile>(child("placeholderSelf"),
                                    LeaderboardData::ofPlayer(standing.points, standing.rank),
@@ -80,16 +53,16 @@ class EventRewardsPanel : public GameSprite {
   }
 
  private:
-  void showTiers(const std::vector<Tier>& tiers) {
+  void showTiers(const std::vector<RewardTier>& tiers) {
     RowList& list = RowList::in(child("placeholderTiles"), {.pitch = EventRewardsTile::PITCH});
     list.setEmptyText("This one is just for the glory.");
     list.setRows(std::ssize(tiers), [tiers](int i) {
-      return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
+      return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].isOwn);
     });
 
     // Scroll to the last tier that the player has reached.
     for (int i = std::ssize(tiers) - 1; i >= 0; --i) {
-      if (!tiers[i].active) continue;
+      if (!tiers[i].isOwn) continue;
       list.reveal(i);
       break;
     }
@@ -98,7 +71,7 @@ class EventRewardsPanel : public GameSprite {
 
 Ref<Sprite> createPanel(int tab, const EventRef& event, const EventPlayerInfo& standing) {
   if (tab == EventRewardsWindow::TAB_RANK) {
-    const auto panel = make<EventRewardsPanel>(standing, rankTiers(event, standing));
+    const auto panel = make<EventRewardsPanel>(standing, rankTiersFor(event, standing));
     panel->setTitles("My Rank", "Rank Rewards");
     return panel;
   }

@@ -1,7 +1,5 @@
 #include "ui/game/GameDisplay.h"
 
-#include <algorithm>
-
 #include "ui/game/Shade.h"
 #include "ui/utility/Layout.h"
 

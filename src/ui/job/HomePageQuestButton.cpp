@@ -17,7 +17,6 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Layout.h"
 
 namespace {
 

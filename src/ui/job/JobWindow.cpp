@@ -1,7 +1,5 @@
 #include "ui/job/JobWindow.h"
 
-#include <algorithm>
-
 #include "dalcs/JobDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"

@@ -160,10 +160,8 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
   list_ = &RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2});
   showName();
 
-  const int points = pointsIn(tile);
-  showPoints(points);
-  const int reached = indexOfReward(raid->rewards().rewards(), points);
-  if (reached != NO_REWARD) list_->reveal(reached);
+  showPoints(pointsIn(tile));  // also sets reached_
+  if (reached_ != NO_REWARD) list_->reveal(reached_);
 
   // A new raid may start while this window is open.
   tile.on(event::change, this, [this, tile = &tile] { showPoints(pointsIn(*tile)); });

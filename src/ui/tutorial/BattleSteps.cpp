@@ -99,7 +99,6 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   // The parts to call on the next turn of each side, or null.
   Part atPlayerTurn_ = nullptr, atOpponentTurn_ = nullptr;
   OracleBase::Mappings tutorialTextMappings_;
-  std::string lastPetName_;  // acting pet of the previous lesson
 };
 
 using Scripts = TutorialStepBattleScreenFunctions;
@@ -149,14 +148,14 @@ void Scripts::onOpponentTurn() {
 
 // Updates the names that the guide's texts may contain. Without a pet, its placeholder remains.
 void Scripts::resetMappings() {
+  const std::string lastPetName = tutorialTextMappings_["drosk_name"];  // of the previous lesson
   const std::string petName = nameOf(screen_.battlePlayer().currentPet(), "%drosk_name%");
   const std::string enemyName = nameOf(screen_.getCurrentTarget(), "%enemy_name%");
-  const bool isFirstLesson = lastPetName_.empty();
+  const bool isFirstLesson = lastPetName.empty();
 
   tutorialTextMappings_["drosk_name"] = petName;
   tutorialTextMappings_["enemy_name"] = enemyName;
-  tutorialTextMappings_["last_drosk_name"] = isFirstLesson ? petName : lastPetName_;
-  lastPetName_ = petName;
+  tutorialTextMappings_["last_drosk_name"] = isFirstLesson ? petName : lastPetName;
 }
 
 // Adds the names that the lesson's text may refer to. A lesson without targets is about the battle.
