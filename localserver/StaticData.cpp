@@ -65,8 +65,8 @@ void repeat(pugi::xml_node element) {
   list.remove_child(element);
 }
 
-// Returns the elements that repeat() has to replace. It copies those within others together with
-// them.
+// Returns the elements that repeat() has to replace. Leaves out repeated elements within others,
+// because repeat() copies them together with the outer one.
 pugi::xpath_node_set repeatedElements(const pugi::xml_document& document) {
   return document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
 }

@@ -43,6 +43,12 @@ struct PlayTest : testing::Test {
   }
   TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
   std::string text(const std::string& path) { return field(path).text(); }
+  void fill(const std::string& path, const std::string& text) {
+    game.aim(path);
+    field(path).setText(text);
+  }
+  // Logs in again, and fails if the player's currencies, items or pets have changed.
+  void expectServerAgrees() { game.audit(); }
 
  private:
   const std::shared_ptr<Driver> driver_;

@@ -41,8 +41,8 @@ bool contains(const Json& whole, const Json& part) {
   return whole == part;
 }
 
-// Returns the actions in a message from a battle, which can contain one or several. They have no
-// DALC_ID, so gives them the one by which heard() finds them.
+// Returns the actions in a message from a battle, which can contain one or several. Adds the
+// DALC_ID by which heard() finds them, because the server doesn't send one.
 std::vector<ServerObject> battleActionsIn(const ServerObject& message) {
   std::vector<ServerObject> actions{message};
   if (message.has(MESSAGE_LIST)) actions = message.getObjects(MESSAGE_LIST);

@@ -13,6 +13,7 @@
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/SharedServer.h"
+#include "tests/Times.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
@@ -25,11 +26,6 @@ namespace {
 using namespace EsConstants;
 
 struct Account : SharedServer {
-  void fill(const std::string& path, const std::string& text) {
-    game.aim(path);
-    field(path).setText(text);
-  }
-
   void logOut() {
     game.key("F9");
     game.until("CharacterLoginWindow");
@@ -66,11 +62,6 @@ class SharedAccount : public PlayTest {
   ~SharedAccount() override {
     DialogManager::clearDialogs();
     game.wait(600);  // otherwise the next click could count as the second of a double click
-  }
-
-  void fill(const std::string& path, const std::string& text) {
-    game.aim(path);
-    field(path).setText(text);
   }
 
   void openTicket(int type = SupportTicketWindowContent::TYPE_OTHER) {
@@ -604,17 +595,11 @@ TEST_F(LoggedIn, PageIsShownAsAddressWithoutBrowser) {
   dismiss(AppInfo::FORUM_URL());
 }
 
-std::string repeat(const std::string& text, int times) {
-  std::string all;
-  for (int i = 0; i < times; ++i) all += text;
-  return all;
-}
-
 TEST_F(Support, FaqRejectsSpoiltFile) {
   const std::string empty;
   const std::string cutOff = "<faqs><topic name='Cut'><faq><question>Why";
   const std::string notText = "\xff\xfe{}";
-  const std::string tooLong = "<x><topic>" + repeat("<faq/>", 100'000) + "</topic></x>";
+  const std::string tooLong = "<x><topic>" + times(100'000, "<faq/>") + "</topic></x>";
 
   for (const std::string& spoilt : {empty, cutOff, notText, tooLong}) {
     openFaq(spoilt);

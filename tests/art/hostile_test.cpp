@@ -10,6 +10,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
 #include "runtime/storage/Files.h"
+#include "tests/Times.h"
 
 using testing::HasSubstr;
 
@@ -23,12 +24,6 @@ static Ref<Sprite> readUntrusted(std::string_view text) {
   return Symbol::read(text, Svg::Source::untrusted)->group.create();
 }
 
-static std::string repeated(const std::string& text, int times) {
-  std::string all;
-  while (times-- > 0) all += text;
-  return all;
-}
-
 TEST(UntrustedArtwork, IsRejectedWithReason) {
   std::string dots;
   for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
@@ -40,12 +35,12 @@ TEST(UntrustedArtwork, IsRejectedWithReason) {
       {document("<g opacity='.9'><rect/></g>"), "only shapes can have an opacity"},
       {document("<svg viewBox='0 0 .1 .1'/>"), "nested <svg>"},
       {document("<rect id='a'/><use href='#a'/>"), "<use> isn't allowed"},
-      {document("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"),
+      {document("<path d='M0 0" + times(300, "L800 9L7 480L5 3") + "'/>"),
        "attribute d is too long"},
       {document(dots), "too much time or memory"},
       {document("<rect mask='url(#m)'/>"), "this mask isn't allowed: url(#m)"},
       {document("<g style='mix-blend-mode:multiply'/>"), "this mix-blend-mode"},
-      {document("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
+      {document("<rect filter='" + times(300, "blur(9px) ") + "'/>"), "this filter"},
       {document("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
       {document("<filter id='f'/>"), "<filter> isn't allowed"},
       {"", "invalid XML"},
@@ -63,9 +58,9 @@ TEST(UntrustedArtwork, IsRejectedWithReason) {
       {document("<rect style='fill : URL(#c)'/>"), "another file"},
       {document("<rect fill='u\\72l(b.svg#c)'/>"), "backslash"},
       {document("<rect width='9' height='9' fill='url(#nothing)'/>"), "nothing has the id"},
-      {document(repeated("<g>", 60) + repeated("</g>", 60)), "nested too deeply"},
-      {document(repeated("<g/>", 1500)), "too many elements"},
-      {document(repeated(" ", 128 << 10)), "too long"},
+      {document(times(60, "<g>") + times(60, "</g>")), "nested too deeply"},
+      {document(times(1500, "<g/>")), "too many elements"},
+      {document(times(128 << 10, " ")), "too long"},
       {document("<rect id='a'/><rect id='a'/>"), "two elements"},
       {document("<rect id='a' width='1e5' height='1e5'/>"), "too large"},
       {document("", "data-frames='1e9'"), "data-frames"},

@@ -37,8 +37,9 @@ struct WholeBattle : SharedServer {
     game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = team;
     bringToNextLevel(DRIBBLEFIN);
     game.account("veteran").state()[CHARACTER_ZONES][0][ZONE_STARS][NODE] = STARS;
-    game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the record of the first isle
-    game.account("veteran").state()[CHARACTER_BATTLE_SPEED] = 3;   // saves time
+    // The player hasn't won any hard battle on the first isle.
+    game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);
+    game.account("veteran").state()[CHARACTER_BATTLE_SPEED] = 3;  // saves time
     game.login("veteran");
   }
 
@@ -106,8 +107,6 @@ struct WholeBattle : SharedServer {
     game.click("autoPlayBtn");
     game.until("BattleRevivePopup");
   }
-  // Fails if currencies, items or pets are different after a new log-in.
-  void expectServerToAgree() { game.audit(); }
   void leaveVictory() {
     game.until("RevampedVictoryWindow");
     game.wait(3000);
@@ -152,7 +151,7 @@ TEST_F(WholeBattle, VictoryBringsStarsAndRewards) {
   const Json after = holdings();
   for (const char* reward : {"gold", "battlePoints", "items"})
     EXPECT_NE(after[reward], before[reward]) << reward;
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // All pets of the team learn a skill with the next victory.
@@ -176,11 +175,12 @@ TEST_F(NewSkills, AreAllAnnouncedDespiteDoubleClick) {
   winBattle();
   const Point buttonBelow = game.find("RevampedVictoryWindow/nextBtn").toGlobal({});
 
-  game.click("RevampedPetSkillUnlockWindow/closeBtn");
-  game.click(buttonBelow);
-  game.wait(1000);
-
-  EXPECT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << "of the next pet";
+  for (int announced = 1; announced < std::ssize(team); ++announced) {
+    game.click("RevampedPetSkillUnlockWindow/closeBtn");
+    game.click(buttonBelow);
+    game.wait(1000);
+    ASSERT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << "after " << announced;
+  }
 }
 
 TEST_F(WholeBattle, VictoryOverBossMatchesServer) {
@@ -188,7 +188,7 @@ TEST_F(WholeBattle, VictoryOverBossMatchesServer) {
 
   autoPlay();
 
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // The player already has more stars at this node than the victory brings.
@@ -197,7 +197,7 @@ TEST_F(WholeBattle, VictoryWithFewerStarsMatchesServer) {
 
   autoPlay();
 
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 TEST_F(WholeBattle, GameAndServerAgreeAfterQuitting) {
@@ -207,7 +207,7 @@ TEST_F(WholeBattle, GameAndServerAgreeAfterQuitting) {
 
   quitBattle();
 
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 TEST_F(WholeBattle, LostTeamCanBeRevivedForDiamonds) {
@@ -219,7 +219,7 @@ TEST_F(WholeBattle, LostTeamCanBeRevivedForDiamonds) {
   game.until("nextBtn");
 
   EXPECT_LT(player().credits(), diamonds);
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
@@ -240,7 +240,7 @@ TEST_F(WholeBattle, FirstHardVictoryMatchesServer) {
 
   autoPlay();
 
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // The "Go now" button of a quest calls JobRef::navigator, which leads to the screen for the quest.
@@ -280,7 +280,7 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
     game.check();
   }
 
-  expectServerToAgree();
+  expectServerAgrees();
   game.login("veteran");
 
   EXPECT_EQ(player().gold(), gold + 2 * reward);
@@ -314,7 +314,7 @@ TEST_F(UnwonNodes, VictoryCountsOnceIfConnectionDropsAfterwards) {
   dropConnection();
 
   EXPECT_EQ(winsInGame(UNWON_NODE), 1);
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // Lost connections and silent servers
@@ -483,7 +483,7 @@ TEST_F(WholeBattle, ExperienceIsKeptIfItCannotBeShared) {
   const Json after = holdings();
   EXPECT_EQ(after["pets"], before["pets"]);
   EXPECT_GT(after["experience"], before["experience"]);
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // The victory window shares the experience among the pets. This is enough for Dribblefin's next
@@ -497,7 +497,7 @@ TEST_F(WholeBattle, PetReachesNextLevelEvenIfVictoryWindowClosesAtOnce) {
   game.untilGone("BattleScreen");
 
   EXPECT_EQ(player().getPet(DRIBBLEFIN)->level(), NEXT_LEVEL);
-  expectServerToAgree();
+  expectServerAgrees();
 }
 
 // Leaving the game

@@ -4,6 +4,7 @@
 #include "dalcs/ChatDALC.h"
 #include "model/utility/SaveState.h"
 #include "tests/SharedServer.h"
+#include "tests/Times.h"
 
 using namespace EsConstants;
 
@@ -137,9 +138,3 @@ struct Talk : SharedServer {
     game.wait(600);
   }
 };
-
-inline std::string times(int count, const std::string& text) {
-  std::string all;
-  for (int i = 0; i < count; ++i) all += text;
-  return all;
-}

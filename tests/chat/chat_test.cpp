@@ -7,6 +7,7 @@
 #include "model/friend/FriendData.h"
 #include "runtime/display/Clipboard.h"
 #include "runtime/display/Markup.h"
+#include "tests/TestClipboard.h"
 #include "tests/chat/Talk.h"
 #include "ui/chat/ChatBox.h"
 #include "ui/dialog/DialogManager.h"
@@ -210,25 +211,6 @@ TEST_F(Moderator, SeesWhyMutingFailed) {
 
   game.expect("RevampedDialogWindow", "Player does not exist");
 }
-
-// Replaces the system's clipboard until the end of a test.
-class TestClipboard {
- public:
-  explicit TestClipboard(std::string content = "") : content(std::move(content)) {
-    Clipboard::read = [this] { return this->content; };
-    Clipboard::write = [this](const std::string& text) { this->content = text; };
-  }
-  ~TestClipboard() {
-    Clipboard::read = systemRead_;
-    Clipboard::write = systemWrite_;
-  }
-
-  std::string content;
-
- private:
-  const decltype(Clipboard::read) systemRead_ = Clipboard::read;
-  const decltype(Clipboard::write) systemWrite_ = Clipboard::write;
-};
 
 TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
   const TestClipboard clipboard("안녕\nสวัสดี नमस्ते 👩‍👩‍👧");

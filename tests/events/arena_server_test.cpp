@@ -233,7 +233,10 @@ TEST_F(ArenaServer, BattleNeedsOfferedOpponent) {
 TEST_F(ArenaServer, RepickOffersOtherOpponents) {
   const std::vector<int> before = enter(ARENA, WEAK);
 
-  for (int opponent : repick()) EXPECT_THAT(before, Not(Contains(opponent)));
+  const std::vector<int> after = repick();
+
+  EXPECT_FALSE(after.empty());
+  for (int opponent : after) EXPECT_THAT(before, Not(Contains(opponent)));
 }
 
 TEST_F(ArenaServer, RepickGetsMoreExpensiveEachTime) {

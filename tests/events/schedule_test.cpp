@@ -10,6 +10,7 @@
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetBook.h"
 #include "model/variable/VariableBook.h"
+#include "tests/TimeZone.h"
 #include "utility/Dates.h"
 
 using testing::ElementsAre;
@@ -96,13 +97,8 @@ struct DungeonSchedule : testing::Test {
         <event id="7" dayOfWeek="saturday"/>
       </type>)");
   }
-  ~DungeonSchedule() override { setTimeZone("UTC"); }
 
   static int currentDungeon() { return idOf(EventInfoBook::getCurrentEventInfoRef(DUNGEON)); }
-  static void setTimeZone(const char* zone) {
-    setenv("TZ", zone, 1);
-    tzset();
-  }
 };
 
 // Dungeons close ten seconds before midnight.
@@ -121,11 +117,11 @@ TEST_F(DungeonSchedule, HasOpenedDungeonOfToday) {
 
 // The weekday counts in UTC, wherever the player is.
 TEST_F(DungeonSchedule, IsSameInAllTimeZones) {
-  setTimeZone("<+14>-14");  // 14 hours ahead, where it is Sunday already
+  const TimeZone ahead("<+14>-14");  // 14 hours ahead, where it is Sunday already
   setNow("2024-05-04T23:30:00Z");
   EXPECT_EQ(currentDungeon(), SATURDAY);
 
-  setTimeZone("<-11>11");  // 11 hours behind, where it is still Saturday
+  const TimeZone behind("<-11>11");  // 11 hours behind, where it is still Saturday
   setNow("2024-05-05T00:30:00Z");
   EXPECT_EQ(currentDungeon(), SUNDAY);
 }

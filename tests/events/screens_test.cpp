@@ -6,6 +6,7 @@
 #include "model/item/CurrencyBook.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
+#include "tests/TimeZone.h"
 #include "tests/events/EventGame.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
@@ -25,16 +26,8 @@ const std::string SUNDAY = "Festival Green", MONDAY = "Drill Yard";
 
 // Plays at midnight UTC in a time zone that is 14 hours ahead, where the date is another one.
 struct EventsAtMidnight : EventGame {
-  EventsAtMidnight() {
-    setTimeZone("<+14>-14");
-    restartAt("2026-12-27 23:59:00");
-  }
-  ~EventsAtMidnight() override { setTimeZone("UTC"); }
+  EventsAtMidnight() { restartAt("2026-12-27 23:59:00"); }
 
-  static void setTimeZone(const char* zone) {
-    setenv("TZ", zone, 1);
-    tzset();
-  }
   void setGauntletPoints(int points) { tellServer("score veteran 1 " + std::to_string(points)); }
   void waitUntilAfterMidnight() { game.wait(65 * SECOND); }
 
@@ -51,6 +44,8 @@ struct EventsAtMidnight : EventGame {
     game.click("nextBtn");
     game.untilGone("BattleScreen");
   }
+
+  const TimeZone ahead{"<+14>-14"};
 };
 
 TEST_F(EventsAtMidnight, PageSwitchesToNextDungeon) {

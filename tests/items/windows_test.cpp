@@ -307,9 +307,6 @@ class ItemWindows : public SharedServer {
     game.login("veteran");
   }
 
-  // Logs in again, and fails if the player's currencies, items or pets have changed.
-  void expectServerAgrees() { game.audit(); }
-
   // Chooses a charm to sacrifice for the worn one. The game asks whether to do it.
   void prepareUpgrade() {
     openUpgrade(WORN_CHARM);

@@ -83,8 +83,6 @@ struct Mail : SharedServer {
     game.click("viewNewBtn");
     game.expect("SpecificInboxMessageWindow");
   }
-  // Logs in again, and fails if the player's currencies, items or pets have changed.
-  void expectServerAgrees() { game.audit(); }
   void claim() {
     game.click("\"Claim\"");
     game.expect("RevampedItemListWindow");

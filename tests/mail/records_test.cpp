@@ -8,6 +8,7 @@
 #include "model/leaderboard/LeaderboardData.h"
 #include "model/mail/InboxMessageData.h"
 #include "runtime/core/Errors.h"
+#include "tests/TimeZone.h"
 #include "utility/Dates.h"
 
 using namespace EsConstants;
@@ -138,25 +139,6 @@ TEST_F(MailRecords, MissingItemsDifferFromEmptyList) {
   EXPECT_FALSE(InboxMessageData(mail(1)).itemsAttached);
   EXPECT_TRUE(InboxMessageData(mail(1).setObjects(ITEM_LIST, {})).itemsAttached);
 }
-
-// Sets the time zone of the player's computer, and restores it at the end.
-class TimeZone {
- public:
-  explicit TimeZone(const char* name) { set(name); }
-  ~TimeZone() { set(before_ ? before_->c_str() : nullptr); }
-
- private:
-  static void set(const char* name) {
-    if (name)
-      setenv("TZ", name, 1);
-    else
-      unsetenv("TZ");
-    tzset();
-  }
-
-  const std::optional<std::string> before_ =
-      std::getenv("TZ") ? std::optional<std::string>(std::getenv("TZ")) : std::nullopt;
-};
 
 TEST_F(MailRecords, DatesDoNotDependOnPlayersTimeZone) {
   for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {

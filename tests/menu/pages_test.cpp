@@ -97,6 +97,7 @@ TEST_F(Pages, HaveTheirOwnHud) {
   EXPECT_THAT(hudOf(Page::PAGE_SHOP), ElementsAre("backBtn", "MenuVIPTile"));
   EXPECT_THAT(hudOf(Page::PAGE_HOME),
               ElementsAre("Chat", "Heroes", "Mail", "More", "quests", "tasks"));
+  EXPECT_THAT(hudOf(MenuScreen::NO_PAGE), ElementsAre("backBtn", "Chat", "Heroes", "Mail", "More"));
 }
 
 TEST_F(Pages, HaveFewButtonsInGuildZone) {
@@ -104,7 +105,6 @@ TEST_F(Pages, HaveFewButtonsInGuildZone) {
 
   EXPECT_THAT(hudOf(Page::PAGE_GUILD_ZONE), ElementsAre("backBtn", "Chat"));
   EXPECT_THAT(hudOf(Page::PAGE_BATTLEFIELD_MAP), ElementsAre("backBtn"));
-  EXPECT_THAT(hudOf(MenuScreen::NO_PAGE), ElementsAre("backBtn", "Chat", "Heroes", "Mail", "More"));
 }
 
 TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {

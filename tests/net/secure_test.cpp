@@ -6,6 +6,7 @@
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 #include <thread>
+#include <unistd.h>
 
 #include "runtime/core/Loop.h"
 #include "runtime/net/MessageSocket.h"
@@ -44,10 +45,11 @@ void writeCertificate(const std::string& file, const std::string& host) {
   EVP_PKEY_free(key);
 }
 
-// Files with certificates of servers.
-const std::string VALID = testing::TempDir() + "valid.pem";
-const std::string FOR_OTHER_HOST = testing::TempDir() + "other-host.pem";
-const std::string UNTRUSTED = testing::TempDir() + "untrusted.pem";
+// Files with certificates of servers. Their names contain the process, because several may run.
+const std::string PREFIX = testing::TempDir() + std::to_string(getpid());
+const std::string VALID = PREFIX + "-valid.pem";
+const std::string FOR_OTHER_HOST = PREFIX + "-other-host.pem";
+const std::string UNTRUSTED = PREFIX + "-untrusted.pem";
 
 // Creates the certificates, and lets clients trust the first two. Clients read the variable only
 // once, so it must be set before any test runs.
@@ -56,7 +58,7 @@ const bool areCertificatesReady = [] {
   writeCertificate(FOR_OTHER_HOST, "game.example");
   writeCertificate(UNTRUSTED, "localhost");
 
-  const std::string trusted = testing::TempDir() + "trusted.pem";
+  const std::string trusted = PREFIX + "-trusted.pem";
   std::ofstream(trusted) << Files::read(VALID) << Files::read(FOR_OTHER_HOST);
   setenv("SSL_CERT_FILE", trusted.c_str(), 1);
   return true;

@@ -15,9 +15,6 @@ class Veteran : public SharedServer {
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
-  // Logs in again, and fails if the player's currencies, items or pets have changed.
-  void expectServerAgrees() { game.audit(); }
-
   // Shows the object in the middle of the screen, above everything else.
   template <class T>
   static T& show(const Ref<T>& object) {

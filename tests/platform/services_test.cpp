@@ -15,6 +15,7 @@
 #include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
+#include "tests/TimeZone.h"
 #include "tests/platform/Playing.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -473,17 +474,6 @@ TEST_F(Reminders, AreNotScheduledAfterShortVisit) {
 namespace {
 
 constexpr int MINUTE = 60;  // seconds
-
-// The player's time zone, until the end of a test.
-struct TimeZone {
-  explicit TimeZone(const char* name) { change(name); }
-  ~TimeZone() { change("UTC"); }
-
-  static void change(const char* name) {
-    setenv("TZ", name, 1);
-    tzset();
-  }
-};
 
 }  // namespace
 

@@ -185,7 +185,6 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-// On the page of the guild, the treasury is where the first button was. On the map, it is a raid.
 TEST_F(GuildZone, LockedWellSaysWhatToCompleteFirst) {
   enter();
   game.drag(Point{500, 300}, {100, 300});  // scrolls the map
@@ -195,6 +194,7 @@ TEST_F(GuildZone, LockedWellSaysWhatToCompleteFirst) {
   game.expect("RevampedDialogWindow", "needs to complete");
 }
 
+// On the page of the guild, the treasury is where the first button was. On the map, it is a raid.
 TEST_F(GuildZone, DoubleClickDoesNotReachNextPage) {
   doubleClick("guildBtn");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
@@ -278,8 +278,7 @@ TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
 TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   constexpr int PET = 20;
   setTeam({PET});
-  petraDefeatsCourt();
-  petraSummons(CHOIR);
+  petraSummonsChoir();
   enter();
 
   loseHardBattle("Choir");

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <glib.h>
 #include <httplib.h>
+#include <unistd.h>
 
 #include "runtime/core/Flaws.h"
 #include "runtime/net/Hash.h"
@@ -136,7 +137,7 @@ class WithVariable {
 // Contains a fake browser for the system to find. GLib reads XDG_DATA_HOME only once, so the
 // variable must be set before any test runs.
 const fs::path applications = [] {
-  const fs::path data = fs::path(TempDir()) / "desktop";
+  const fs::path data = fs::path(TempDir()) / ("desktop" + std::to_string(getpid()));
   fs::create_directories(data / "applications");
   write(data / "applications/browser.desktop",
         "[Desktop Entry]\nType=Application\nName=Browser\nMimeType=x-scheme-handler/https;\nExec=" +

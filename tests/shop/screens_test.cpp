@@ -210,9 +210,6 @@ struct ShopScreens : SharedServer {
     game.click(button);
   }
 
-  // Logs in again, and fails if the player's currencies, items or pets have changed.
-  void expectServerAgrees() { game.audit(); }
-
   void buyForDiamonds() {
     game.click("buyBtn");
     game.click("yesBtn");

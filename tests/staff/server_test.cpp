@@ -10,6 +10,7 @@
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "model/utility/Conversions.h"
+#include "tests/Times.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -27,12 +28,6 @@ Json file(const std::string& name, const std::string& text) {
 
 const Json teamOfNine =
     file("VariableBook.xml", "<data><variables><petTeamSize>9</petTeamSize></variables></data>");
-
-std::string repeat(int count, const std::string& text) {
-  std::string all;
-  for (int i = 0; i < count; ++i) all += text;
-  return all;
-}
 
 struct StaffServer : WithServer {
   // Sends the staff's password, which only works for a member of the staff.
@@ -281,7 +276,7 @@ TEST_F(ServerWithOwnData, FailedClearKeepsBattlesRunning) {
 
 // The server may accept or reject data that makes no sense to clients.
 TEST_F(StaffServer, StaffCanLogInAfterInvalidUpload) {
-  const std::string tooDeep = repeat(100'000, "<a>") + repeat(100'000, "</a>");
+  const std::string tooDeep = times(100'000, "<a>") + times(100'000, "</a>");
   const std::string notUtf8 = "<data name='\xC3\x28'/>";
   const std::string withoutDates = "<data repeat='1' startDate=''/>";
   logInAsStaff();

@@ -1,5 +1,6 @@
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
@@ -179,7 +180,7 @@ class EmptyStorage {
   }
 
  private:
-  const std::string folder_ = ::testing::TempDir() + "cache";
+  const std::string folder_ = ::testing::TempDir() + "cache" + std::to_string(getpid());
 };
 
 TEST_F(Launching, PhoneDownloadsPictureOnce) {

@@ -7,6 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "runtime/display/TextPicture.h"
 #include "runtime/storage/Files.h"
+#include "tests/TestClipboard.h"
+#include "tests/Times.h"
 
 namespace {
 
@@ -22,12 +24,6 @@ enum Key {
   down = 40,
   del = 46
 };
-
-std::string times(int count, std::string_view piece) {
-  std::string all;
-  for (int i = 0; i < count; ++i) all += piece;
-  return all;
-}
 
 double widthOf(const char* text, const TextFormat& format) {
   const auto field = make<TextField>();
@@ -363,12 +359,11 @@ TEST_F(FieldWithLink, IgnoresClicksElsewhere) {
 
 // An editable field that has focus. In the texts of these tests, "|" is the caret.
 struct Typing : FieldOnStage {
-  std::string clipboard;
+  TestClipboard system;
+  std::string& clipboard = system.content;
   int changes = 0;
 
   Typing() {
-    Clipboard::read = [this] { return clipboard; };
-    Clipboard::write = [this](const std::string& text) { clipboard = text; };
     field.setEditable(true);
     stage->setFocus(&field);
     field.on(event::change, &field, [this] { ++changes; });

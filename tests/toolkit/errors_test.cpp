@@ -1,4 +1,5 @@
 #include <map>
+#include <unistd.h>
 
 #include "Screen.h"
 #include "dalcs/DataAccess.h"
@@ -141,7 +142,7 @@ struct Crashes : Errors {
     ErrorTracker::reportCrash();
     return latestError().getString(ERR_LOG_STACK_TRACE);
   }
-  const std::string folder = testing::TempDir() + "crashed";
+  const std::string folder = testing::TempDir() + "crashed" + std::to_string(getpid());
 };
 
 // Calls itself until the stack is full. The compiler can't remove the volatile array.
